@@ -29,7 +29,12 @@ const open = (path: string) =>
   }, path);
 const agree = (question: string, name: string) =>
   page.getByRole("dialog", { name: question }).getByRole("button", { name, exact: true }).click();
-const secret = () => page.locator(".secret-box code").innerText();
+/** Whoever keeps it says so: the app asks nobody who leaves then. */
+const takeSecret = async () => {
+  const secret = await page.locator(".secret-box code").innerText();
+  await press(page, "I've saved it");
+  return secret;
+};
 const idOf = (name: string) => page.getByRole("article", { name }).locator("code").first().innerText();
 
 test("a bot answers one person and everybody, until it is removed", async () => {
@@ -37,7 +42,7 @@ test("a bot answers one person and everybody, until it is removed", async () => 
   await press(page, "New bot");
   await page.getByLabel("Bot name").fill("Dice");
   await press(page, "Make bot");
-  const env = { ...process.env, API: service.origin, TOKEN: await secret() };
+  const env = { ...process.env, API: service.origin, TOKEN: await takeSecret() };
   program = spawn(process.execPath, [BOT], { env, stdio: "inherit" });
   const botId = await idOf("Dice");
 
@@ -81,7 +86,7 @@ test("a website signs somebody in, and doesn't know them any more once that is t
   await page.getByLabel("App name").fill("Seed calendar");
   await page.getByLabel("Redirect URIs, one per line").fill(SITE);
   await press(page, "Make app");
-  const proof = oauth.ClientSecretPost(await secret());
+  const proof = oauth.ClientSecretPost(await takeSecret());
   const client = { client_id: await idOf("Seed calendar") };
   const provider = {
     issuer: service.origin,

@@ -7,6 +7,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { text } from "node:stream/consumers";
 import { beforeEach, expect, it, onTestFinished } from "vitest";
 import { keepService } from "../scripts/keep-service.mjs";
 import { programsUsing } from "./start-app";
@@ -65,6 +66,21 @@ it("the app ends with its launcher, even a killed one, and the launcher tells of
   process.kill(app?.id ?? Number.NaN, "SIGKILL");
   expect(await once(next, "exit")).toEqual([137, null]);
   await expect.poll(() => programsUsing(folder)).toEqual([]);
+});
+
+it("Electron opens the app's folder, and with --inspect the port of its windows", async () => {
+  const electron = join(folder, "electron");
+  await writeFile(electron, '#!/bin/sh\nprintf "%s\\n" "$@"', { mode: 0o700 });
+  const launcher = spawn(process.execPath, ["scripts/start.mjs", "--electron", "--inspect", "vantro://m/1"], {
+    stdio: ["ignore", "pipe", "inherit"],
+    env: { ...process.env, VANTRO_TEST_USER_DATA: folder, ELECTRON_OVERRIDE_DIST_PATH: folder },
+  });
+  const printed = await text(launcher.stdout);
+  expect(printed.trim().split("\n").slice(-3)).toEqual([
+    "--remote-debugging-port=0",
+    process.cwd(),
+    "vantro://m/1",
+  ]);
 });
 
 /** Starts everything and waits for the window. */

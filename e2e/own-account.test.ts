@@ -20,7 +20,7 @@ it("whoever signs in shows at once, and another password sends them back to the 
   await signUp(page, service, "Quincella Marmelade");
   await page.locator(".user-panel").getByRole("button", { name: "Settings", exact: true }).click();
   const others = cardOf(page, "Where you're signed in").getByRole("button", { name: "Sign out" });
-  await page.getByText("This browser", { exact: true }).waitFor();
+  await page.getByText("This computer", { exact: true }).waitFor();
   expect(await others.count()).toBe(0);
   await signIn(elsewhere.page, service, EMAIL);
   await elsewhere.page.locator(".user-panel").waitFor();

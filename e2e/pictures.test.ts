@@ -39,3 +39,10 @@ test("a community's emoji and stickers are cut to size, and what can't be used s
   expect(await refusal("GIF89a", 300_000)).toContain("animated image is over 256 KB");
   expect(await refusal("no picture", 100)).toContain("couldn't be read");
 });
+
+test("of a clip, others get the silent beginning that they see", async () => {
+  const { seconds, kinds } = await page.evaluate(() => window.picturePage.avatar(5));
+  expect(kinds).toEqual(["video"]);
+  expect(seconds).toBeGreaterThan(2);
+  expect(seconds).toBeLessThan(4);
+});

@@ -50,12 +50,12 @@ beforeAll(async () => {
 
 type Clicks = Readonly<Record<string, () => Promise<unknown>>>;
 
-/** Opens something, and closes it by key. */
+/** Opens something, and closes it by key, which it hears from when it has the focus. */
 const openAndEscape =
   (open: () => Promise<unknown>, opened = dialog) =>
   async () => {
     await open();
-    await opened.first().waitFor();
+    await opened.and(page.locator(":focus-within")).first().waitFor();
     await page.keyboard.press("Escape");
   };
 
@@ -127,6 +127,7 @@ const CLICKS: Clicks = {
   },
   "a new message": async () => {
     await page.locator(".message-list-log").evaluate((log) => log.scrollTo(0, 0));
+    await button("Jump to latest").waitFor();
     await say(service, ben, general, "Me!");
     await button("1 new message").click();
   },
@@ -175,7 +176,7 @@ test("whoever mutes themselves in a call stays muted while they write, and goes 
 
 test("whoever declines a call, or is called in vain, goes on writing", async () => {
   const { users } = await ask(service, ben, "GET /v1/users/search?q=ada");
-  const conversationId = await openDirect(service, ben, users[0]);
+  const conversationId = await openDirect(service, ben, { userId: users[0].id });
   const card = page.getByRole("alertdialog");
   const ends = [
     () => press(page, "Decline"),
@@ -190,6 +191,21 @@ test("whoever declines a call, or is called in vain, goes on writing", async () 
     await page.keyboard.type("sentence");
     expect(await box.inputValue()).toBe("Half a sentence");
   }
+});
+
+test("whoever opens a thread writes in it, and is asked before the words go with it", async () => {
+  const reply = page.getByRole("textbox", { name: "Reply in thread" });
+  await question.hover();
+  await question.getByRole("button", { name: "Reply in thread" }).click();
+  await reply.and(page.locator(":focus")).waitFor();
+  await page.keyboard.type("Half a ");
+  await press(page, "Pinned messages");
+  await press(page, "Keep writing");
+  await page.keyboard.type("sentence");
+  expect(await reply.inputValue()).toBe("Half a sentence");
+  await press(page, "Close panel");
+  await press(page, "Discard");
+  await reply.waitFor({ state: "detached" });
 });
 
 test("whoever moves by keys keeps their place until they type, and Tab leads past the messages", async () => {
@@ -211,8 +227,8 @@ test("whoever moves by keys keeps their place until they type, and Tab leads pas
 
   expect(await pressAll("Shift+Tab", "Shift+Tab")).toBe("Messages");
   expect(await pressAll("ArrowUp")).toMatch(/^Ben, /);
-  // Its tools are one stop.
-  expect(await pressAll("Tab", "ArrowRight")).toBe("React ❤️");
+  // Behind the name of who wrote it, its tools are one stop.
+  expect(await pressAll("Tab", "Tab", "ArrowRight")).toBe("React ❤️");
   expect(await pressAll("Tab", "Tab")).toBe("Message general");
   await pressAll("Shift+Tab", "Shift+Tab", "!");
   expect(await box.inputValue()).toBe("Lemons!");

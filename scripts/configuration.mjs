@@ -27,12 +27,12 @@ const DISTRIBUTIONS = {
 /** @param {string[]} words the command's options */
 export function readDistribution(words) {
   const { distribution, channel } = readOptions(words);
-  const problem = DISTRIBUTIONS[distribution]?.(readDeployment().network);
-  if (problem === undefined || !["stable", "beta", "canary"].includes(channel)) {
+  if (!Object.hasOwn(DISTRIBUTIONS, distribution) || !["stable", "beta", "canary"].includes(channel)) {
     throw new SetupError(
       `Usage: npm run build -- [--distribution ${Object.keys(DISTRIBUTIONS).join("|")}] [--channel stable|beta|canary]`,
     );
   }
+  const problem = DISTRIBUTIONS[distribution]?.(readDeployment().network);
   if (problem) throw new SetupError(`A ${distribution} build ${problem} in contract/deployment.json.`);
   return { distribution, channel };
 }

@@ -113,8 +113,8 @@ const FONTS = {
 const TOOLS = { "libsecret-tools": "secret-tool", "libnotify-bin": "notify-send" };
 
 /**
- * Installs what the app can do without: glyphs, and the ways to the desktop's keyring and notices. Because it takes time, it is looked
- * for once after the packages were installed, and again when the system has got a desktop since.
+ * Installs what the app can do without: glyphs, and the ways to the desktop's keyring and notices. Because it takes time,
+ * it is looked for once after the packages were installed, and again when the system has got a desktop since.
  */
 export async function ensureComforts() {
   const stamp = join(ROOT, "node_modules/.comforts");

@@ -5,9 +5,10 @@
  *   --inspect    opens the browser's debugging port for Playwright
  *   --pretend-devices   calls get a made-up microphone and camera in place of the machine's
  *   --administrator EMAIL   the account with this address looks after the service
- *   --electron   runs the host on Electron, where its binary is installed
+ *   --electron   runs the host on Electron, as every package does
  */
-import { accessSync, constants, existsSync, mkdirSync } from "node:fs";
+import { accessSync, constants, mkdirSync } from "node:fs";
+import { createRequire } from "node:module";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { keepService } from "./keep-service.mjs";
@@ -28,6 +29,11 @@ if (process.env.npm_lifecycle_event) endWithParent();
 await runCommand(async () => {
   const { values: options, positionals: links } = readArguments();
   const { VANTRO_TEST_USER_DATA } = process.env;
+  if (process.platform !== "linux" && !options.electron) {
+    throw new SetupError(
+      "On Windows and macOS Vantro runs on Electron. Start it with: npm run start:electron",
+    );
+  }
   if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
     throw new SetupError("Vantro needs a display. Without one, start it with: xvfb-run -a npm start");
   }
@@ -35,9 +41,7 @@ await runCommand(async () => {
   if (!options.electron) await ensureChromium();
   // Who brings a profile is a test or a tool, and wants nothing else installed.
   if (!VANTRO_TEST_USER_DATA) await ensureComforts();
-  const program = options.electron
-    ? [findElectron(), ROOT]
-    : [process.execPath, "--import", join(ROOT, "scripts/with-parent.mjs"), join(DIST, "chromium/main.js")];
+  const [command, ...words] = appCommand(options);
   await buildApp();
 
   const profiles = join(ROOT, ".profiles");
@@ -47,12 +51,7 @@ await runCommand(async () => {
   const service = await keepService(records, options.administrator);
 
   console.log("Vantro opens. E-mails that the service would send appear here; Ctrl+C ends everything.");
-  const [command = "", ...words] = program;
-  const flags = [
-    ...(options.inspect ? ["--inspect"] : []),
-    ...(options["pretend-devices"] ? ["--use-fake-device-for-media-stream"] : []),
-  ];
-  const code = await run(command, [...words, ...flags, ...links], {
+  const code = await run(command, [...words, ...links], {
     stdio: ["pipe", "inherit", "inherit"],
     env: { ...process.env, VANTRO_TEST_USER_DATA: profile, VANTRO_TEST_API_ORIGIN: service.origin },
   });
@@ -104,14 +103,26 @@ function readArguments() {
   );
 }
 
+/**
+ * @param {ReturnType<typeof readArguments>["values"]} options
+ * @returns {[string, ...string[]]}
+ */
+function appCommand({ electron, inspect, "pretend-devices": pretend }) {
+  // Electron takes `--inspect` for itself, and opens the port of the host's script instead of the windows'.
+  const port = electron ? "--remote-debugging-port=0" : "--inspect";
+  const flags = [...(inspect ? [port] : []), ...(pretend ? ["--use-fake-device-for-media-stream"] : [])];
+  if (electron) return [findElectron(), ...flags, ROOT];
+  const host = ["--import", join(ROOT, "scripts/with-parent.mjs"), join(DIST, "chromium/main.js")];
+  return [process.execPath, ...host, ...flags];
+}
+
+/** The package fetches its binary when it is asked for it the first time. */
 function findElectron() {
-  const binary = join(
-    ROOT,
-    "node_modules/electron/dist",
-    process.platform === "win32" ? "electron.exe" : "electron",
-  );
-  if (existsSync(binary)) return binary;
-  throw new SetupError(
-    "Electron's binary is not installed. Fetch it with: node node_modules/electron/install.js",
-  );
+  try {
+    return createRequire(import.meta.url)("electron");
+  } catch {
+    throw new SetupError(
+      "Electron's binary could not be fetched; the message above says why. It comes from github.com and needs Node.js 22.12 or newer.",
+    );
+  }
 }

@@ -33,7 +33,11 @@ const STEPS = {
 export const BUILDERS = {
   page: buildPage,
   chromium: () => buildHost("chromium"),
-  electron: () => buildHost("electron"),
+  electron: () => {
+    // A package takes the whole folder, and would take along what earlier builds left there.
+    rmSync(join(DIST, "electron"), { recursive: true, force: true });
+    return buildHost("electron");
+  },
   service: () => buildForNode({ main: "service/main.ts" }, "service"),
 };
 

@@ -12,7 +12,6 @@ test("on a full disk everybody goes on reading, and who wants to keep something 
   const id = await openDirect(service, ada, ben);
   await say(service, ada, id, "Hello");
   const read = (person: Person) => ask(service, person, `GET /v2/conversations/${id}/messages`);
-  await read(ben);
   const run = vi.spyOn(Database.prototype, "run").mockImplementation(() => {
     throw Object.assign(new Error("database or disk is full"), { code: "SQLITE_FULL" });
   });
@@ -21,6 +20,10 @@ test("on a full disk everybody goes on reading, and who wants to keep something 
   const renewed = request(service.origin, "POST /v2/auth/refresh", { refreshToken: ben.refreshToken });
   const reader = { ...ben, token: (await expectOk(renewed)).accessToken };
   expect((await read(reader)).messages).toMatchObject([{ payload: { text: "Hello" } }]);
+  // Of much that they look for there is nothing yet.
+  for (const road of ["v2/messages/summary", "v1/conversations", "v1/orgs"]) {
+    await ask(service, reader, `GET /${road}`);
+  }
 
   const upload = { conversationId: id, size: 5, sha256: `${"a".repeat(43)}=` };
   const refused = await request(service.origin, "POST /v1/attachments/uploads", upload, reader.token);

@@ -39,7 +39,6 @@ const service = await startService({
   console.error(`The service could not start: ${error.message}`);
   process.exit(error instanceof StartFailure ? error.exitCode : 1);
 });
-console.log(JSON.stringify({ origin: service.origin }));
 
 let stopping = false;
 async function stop(): Promise<void> {
@@ -51,3 +50,6 @@ async function stop(): Promise<void> {
 process.on("SIGTERM", stop);
 process.on("SIGINT", stop);
 if (values["with-parent"]) process.stdin.resume().on("close", stop);
+
+// Last: whoever reads it may end the service at once.
+console.log(JSON.stringify({ origin: service.origin }));

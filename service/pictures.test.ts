@@ -1,7 +1,10 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { tinyGif, tinyJpeg, tinyPng } from "../contract/pictures/testing/pictures";
+import { OTHER_SERVERS, type OtherServer } from "./discovery/import/servers";
+import { connectDiscord } from "./testing/discord";
 import { newPerson } from "./testing/people";
 import { serviceForFile } from "./testing/running";
+import { listen } from "./testing/socket";
 import { ask, newCommunity } from "./testing/talk";
 
 const service = await serviceForFile();
@@ -45,4 +48,25 @@ test.each([
     const answer = await fetch(service.origin + path, { method, headers, body });
     expect([answer.status, (await answer.json()).error]).toMatchObject([400, { code: "invalid_picture" }]);
   }
+});
+
+test("and none by an import, which says so", async () => {
+  const [known] = [...OTHER_SERVERS.values()].filter(({ isManaged }) => isManaged);
+  const icon = Buffer.from(tinyPng(20_000));
+  const emojis = [{ id: "e1", name: "large", picture: Buffer.from(tinyGif(9000)) }];
+  const large = { ...known, icon, emojis, roles: [], categories: [] };
+  vi.spyOn(OTHER_SERVERS, "get").mockReturnValue(large as OtherServer);
+  const { id: connectionId } = await connectDiscord(service, ada, known?.name ?? "");
+  const options = { icon: true, roles: true, rolePermissions: false, channels: true, emojis: true };
+  const body = { connectionId, destination: { orgId: org }, options };
+  const { id } = (await ask(service, ada, "POST /v1/discord/imports", body)).import;
+  const items = async () => {
+    // Whoever comes sets off what is due.
+    await (await listen(service, ada)).close();
+    return (await ask(service, ada, `GET /v1/discord/imports/${id}`)).items;
+  };
+  await expect.poll(items).toMatchObject([
+    { status: "failed", note: "That picture is larger than 1024 pixels." },
+    { status: "failed", note: "That picture is larger than 1024 pixels." },
+  ]);
 });

@@ -37,7 +37,7 @@ test("an approval brings the account's seed", async () => {
 
 const UNOPENED = "The approval couldn't be opened. Start again.";
 const OTHER_IDENTITY = "The account's identity didn't match. Linking was stopped.";
-const OTHER_BROWSER = "The approval wasn't signed for this browser. Linking was stopped.";
+const OTHER_BROWSER = "The approval wasn't signed for this computer. Linking was stopped.";
 
 test.each<[name: string, change: Parameters<typeof approve>[0], message: string]>([
   ["sealed for another browser", { sealedFor: otherKeys }, UNOPENED],

@@ -72,7 +72,7 @@ async function checkApproval(approval: PairingApproval, keys: DeviceKeySet, seed
   }
   const certified = SIGNING_TEXTS.deviceCert(identityKey, keys.signingPublic, keys.encryptionPublic);
   if (!(await verifySignedText(identityKey, certified, certificate))) {
-    throw new PairingError("The approval wasn't signed for this browser. Linking was stopped.");
+    throw new PairingError("The approval wasn't signed for this computer. Linking was stopped.");
   }
 }
 

@@ -16,6 +16,8 @@ export const ServerMessage = record({
   serverTs: v.number(),
   mentionAll: v.boolean(),
   importedBy: orNull(v.string()),
+  /** The people whose devices have an own message, as far as the service tells. */
+  deliveredTo: v.optional(v.array(v.string())),
 });
 export type ServerMessage = v.InferOutput<typeof ServerMessage>;
 

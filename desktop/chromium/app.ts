@@ -48,6 +48,8 @@ const FLAGS = [
   // Windows of this machine reach each other without any network, also before they may use a microphone.
   "--webrtc-ip-handling-policy=default_public_and_private_interfaces",
   SHARE_FIRST_SCREEN,
+  // Chromium's own dialog for that, though it asks nobody, else fades across the screen and its picture.
+  "--wm-window-animations-disabled",
   `--disable-features=${UNWANTED.join()}`,
 ];
 

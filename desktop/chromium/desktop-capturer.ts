@@ -62,7 +62,7 @@ async function takePicture(width: number, height: number): Promise<string> {
   video.srcObject = stream;
   video.muted = true;
   await video.play();
-  // Chromium's own dialog, though nobody is asked there, takes a moment to fade from the picture.
+  // Until the desktop, too, has taken Chromium's own dialog off the screen.
   await new Promise((resolve) => setTimeout(resolve, 250));
   const scale = Math.min(width / video.videoWidth, height / video.videoHeight);
   const canvas = document.createElement("canvas");

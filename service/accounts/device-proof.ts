@@ -32,7 +32,7 @@ export class Challenges {
     if (expiresAt <= this.now()) throw new ApiFailure(400, "invalid_nonce", "That took too long. Try again.");
     const text = SIGNING_TEXTS.authProof(purpose, nonce, signingKey);
     if (await verifySignedText(signingKey, text, signature)) return;
-    throw new ApiFailure(403, "invalid_proof", "This browser couldn't prove that the key is its own.");
+    throw new ApiFailure(403, "invalid_proof", "This device couldn't prove that the key is its own.");
   }
 }
 
@@ -42,11 +42,11 @@ export async function provenDevice(
   proof: DeviceProof,
 ): Promise<DeviceRecord> {
   const device = service.devices.get(proof.deviceId);
-  if (!device) throw new ApiFailure(401, "unknown_device", "The server doesn't know this browser.");
+  if (!device) throw new ApiFailure(401, "unknown_device", "The server doesn't know this device.");
   await service.challenges.check("login", proof.nonce, device.signingKey, proof.signature);
   // Read anew: it may have been removed while the signature was checked.
   if (service.devices.get(device.id)?.revokedAt !== null) {
-    throw new ApiFailure(401, "device_revoked", "This browser was removed from your account.");
+    throw new ApiFailure(401, "device_revoked", "This device was removed from your account.");
   }
   return device;
 }

@@ -110,14 +110,14 @@ export function signedInAccount(service: Service, call: Call): SignedInAccount {
 export function enrollingAccount(service: Service, call: Call): SignedInAccount {
   const { session } = signedInSession(service, call);
   const account = session.accountId === null ? undefined : service.accounts.get(session.accountId);
-  if (!account) throw new ApiFailure(403, "account_required", "This browser has no email account.");
+  if (!account) throw new ApiFailure(403, "account_required", "This device has no email account.");
   return { account, session };
 }
 
 export function signedInUser(service: Service, call: Call): { user: UserRecord; session: SessionRecord } {
   const { session, identity } = signedInSession(service, call);
   const user = identity.userId === null ? undefined : service.users.get(identity.userId);
-  if (!user) throw new ApiFailure(403, "identity_required", "Finish setting up this browser first.");
+  if (!user) throw new ApiFailure(403, "identity_required", "Finish setting up this device first.");
   noteDevice(service, session.deviceId);
   return { user, session };
 }

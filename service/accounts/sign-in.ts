@@ -90,5 +90,5 @@ export async function ownDevice(
   if (!proof) return null;
   const device = await provenDevice(service, proof);
   if (device.userId === account.userId) return device.id;
-  throw new ApiFailure(403, "other_account", "This browser belongs to a different Vantro account.");
+  throw new ApiFailure(403, "other_account", "This device belongs to a different Vantro account.");
 }

@@ -1,5 +1,5 @@
 /** The communities of an account: each is a workspace of its own. */
-import { countRole } from "../rights/org-members";
+import { countPeople } from "../rights/org-members";
 import { Standings } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
@@ -15,5 +15,7 @@ export function workspacesOf(service: Service, userId: string) {
 /** Nobody else could look after these. */
 export function ownedAlone(service: Service, userId: string): { name: string }[] {
   const owned = workspacesOf(service, userId).filter(({ role }) => role === "OWNER");
-  return owned.filter(({ id }) => countRole(service, id, "OWNER") === 1).map(({ name }) => ({ name }));
+  return owned
+    .filter(({ id }) => countPeople(service, id, { role: "OWNER" }) === 1)
+    .map(({ name }) => ({ name }));
 }

@@ -66,7 +66,7 @@ function removeSomeUnused(service: Service): boolean {
   if (!areUsesKnown(service)) return false;
   const { files, filesByCheck } = fileTables(service);
   const due = filesByCheck.list({}, { before: { checkAt: service.now() }, limit: PIECE });
-  const isNeeded = ({ id, isComplete }: FileRecord) => isComplete && isUsed(service, id);
+  const isNeeded = (file: FileRecord) => file.isComplete && isUsed(service, file);
   service.store.together(() => {
     for (const { id } of due.filter(isNeeded)) files.update(id, { checkAt: NEVER });
     removeFiles(
@@ -80,7 +80,8 @@ function removeSomeUnused(service: Service): boolean {
 /** For a message that is deleted. Its files go with it, unless another one names them, too. */
 export function removeFilesOf(service: Service, message: EventRecord): void {
   const { files } = fileTables(service);
-  const unused = endUses(service, message).filter((id) => files.get(id));
+  const { conversationId } = message;
+  const unused = endUses(service, message).filter((id) => files.get(id)?.conversationId === conversationId);
   for (const id of unused) files.update(id, { checkAt: AT_ONCE });
   if (unused.length > 0) service.store.afterwards(() => removeUnused(service));
 }
@@ -122,7 +123,7 @@ function releaseSaved(): Step {
     const released = service.store.table<{ id: string }>("released-files");
     if (released.get("saved")) return false;
     const saved = filesByCheck.list({ checkAt: NEVER }, { after, limit: PIECE });
-    for (const { id } of saved) if (!isUsed(service, id)) files.update(id, { checkAt: AT_ONCE });
+    for (const file of saved) if (!isUsed(service, file)) files.update(file.id, { checkAt: AT_ONCE });
     after = saved.at(-1);
     if (!after) released.put({ id: "saved" });
     return after !== undefined;

@@ -69,6 +69,12 @@ export function countOpenTickets(service: Pick<Service, "store">, { org, userId 
   return own.filter((ticket) => isStillOpen(service, ticket)).length;
 }
 
+/** Its channel has been restored. */
+export function reopenTicket(service: Pick<Service, "store">, channelId: string): void {
+  const { tickets } = ticketTables(service);
+  if (tickets.get(channelId)) tickets.update(channelId, { isOpen: true, closedAt: null, closedBy: null });
+}
+
 /** What members need to know to open one; null where they can't. */
 export function describeTickets(service: Pick<Service, "store">, standing: Standing) {
   const { org } = standing;

@@ -12,7 +12,7 @@ export interface Caller {
 export function callerOf(service: Service, request: Call): Caller {
   const { user, session } = signedInUser(service, request);
   if (session.deviceId === null) {
-    throw new ApiFailure(403, "identity_required", "Finish setting up this browser first.");
+    throw new ApiFailure(403, "identity_required", "Finish setting up this device first.");
   }
   return { userId: user.id, deviceId: session.deviceId };
 }

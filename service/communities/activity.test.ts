@@ -43,6 +43,23 @@ test("the log says whom a change was about, and what it changed", async () => {
   ]);
 });
 
+test("what all members hear of an event leads to it, while its room stands", async () => {
+  const community = await newCommunity(service, ada, "Vera");
+  const [vera] = community.members as [Person];
+  const place = `/v1/orgs/${community.orgId}`;
+  const times = { startsAt: Date.now() + 3_600_000, endsAt: Date.now() + 7_200_000, timeZone: "UTC" };
+  const roomId = community.channels.Lounge;
+  const body = { roomId, title: "Swap", description: null, participantIds: [], ...times };
+  const { meeting } = await ask(service, ada, `POST ${place}/meetings`, body);
+  const heard = async () => {
+    const { activity } = await ask(service, vera, `GET ${place}/activity`);
+    return activity.find(({ action }: { action: string }) => action === "meeting.create");
+  };
+  expect(await heard()).toMatchObject({ target: meeting.id, detail: "Swap" });
+  await ask(service, ada, `DELETE /v1/conversations/${roomId}`, { confirmName: "Lounge" });
+  expect(await heard()).toMatchObject({ detail: null });
+});
+
 test("the rules of a category stand in the log as its own, and nobody fills it by changing nothing", async () => {
   const community = await newCommunity(service, ada, "Wanda");
   const [wanda] = community.members as [Person];

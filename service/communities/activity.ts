@@ -61,7 +61,7 @@ export function activityRoutes(service: Service): Routes {
       const latest = activityOf.list({ orgId: standing.org.id }, { limit: PAGE, descending: true });
       // What a channel is called is for those who see it.
       const entries = latest.filter((entry) => isForAll(entry) && isOpen(service, standing, entry.target));
-      return { activity: entries.map((entry) => ({ ...describe(service, entry), detail: null })) };
+      return { activity: entries.map((entry) => describeForAll(service, entry)) };
     },
 
     "GET /v1/orgs/:org/audit": (call) => {
@@ -105,6 +105,14 @@ function isOpen(service: Service, { userId }: Standing, target: string | null): 
 
 function describe(service: Service, { id, at, action, actorId, target, detail }: ActivityRecord) {
   return { id, at, action, actorId, actorName: service.users.get(actorId)?.displayName, target, detail };
+}
+
+/** Of details, all hear only how an event is called, for as long as there is the room that says for whom it is. */
+function describeForAll(service: Service, entry: ActivityRecord) {
+  const { meetingId, target, detail } = entry;
+  const hasRoom = target !== null && conversationTables(service).conversations.get(target) !== undefined;
+  const event = meetingId !== undefined && hasRoom ? { target: meetingId, detail } : { detail: null };
+  return { ...describe(service, entry), ...event };
 }
 
 /** People go by the names that they have now, and who has left the service by none. */

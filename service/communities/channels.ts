@@ -1,7 +1,7 @@
 /** The channels of a community: finding and joining them, making, changing and deleting them. */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
-import { ticketTables } from "../bot-records/tickets";
+import { reopenTicket, ticketTables } from "../bot-records/tickets";
 import { announceConversation, announceTo } from "../conversations/announce";
 import { ConversationView, describeFor } from "../conversations/describe";
 import { removeConversation } from "../conversations/ending";
@@ -217,6 +217,7 @@ export function changeChannel(
     });
     if (changed.kind === "PRIVATE" && channel.kind !== "PRIVATE") keepPeople(service, record, userId);
     if (given.kind) syncChannels(service, org, undefined, [record]);
+    if (conversation.archived && !record.archived) reopenTicket(service, record.id);
     const action = actionOf(conversation, record);
     log(service, org.id, userId, { action, target: conversation.id, detail: record.name });
     return record;

@@ -274,7 +274,11 @@ test("a community is handed over, left and ended by whom it belongs to", async (
   expect((await send(sia, `DELETE ${org}`, { ...end, confirmName: " Makers" })).status).toBe(400);
   for (const _ of ["first", "its answer was lost"]) await ask(service, sia, `DELETE ${org}`, end);
   for (const page of pages) {
-    expect(await page.next("org.deleted")).toEqual({ t: "org.deleted", orgId: community.orgId });
+    expect(await page.next("org.deleted")).toEqual({
+      t: "org.deleted",
+      orgId: community.orgId,
+      reason: "deleted",
+    });
     await page.close();
   }
   expect((await ask(service, tom, "GET /v1/conversations")).conversations).toEqual([]);
@@ -346,6 +350,20 @@ test("channels and categories stand where they are put, and a moved channel take
   );
   await ask(service, ada, `DELETE /v1/conversations/${general}`, { confirmName: " # general " });
   expect(namesOf(await channelsOf(vic, community))).not.toContain("general");
+});
+
+test("members are found by their names and nicknames, unless they have blocked whoever searches", async () => {
+  const { orgId, members } = await newCommunity(service, ada, "Lena", "Karl");
+  const [lena, karl] = members as [Person, Person];
+  await ask(service, ada, `PUT /v1/orgs/${orgId}/members/${lena.userId}/nickname`, { nickname: "Lemon Léa" });
+  const found = async (words: string) =>
+    (await ask(service, karl, `GET /v1/orgs/${orgId}/members?q=${words}`)).members.map(
+      ({ id }: { id: string }) => id,
+    );
+  expect(await found("lea")).toEqual([lena.userId]);
+  expect(await found("le")).toEqual([lena.userId]);
+  await ask(service, lena, "POST /v1/blocks", { userId: karl.userId });
+  expect([await found("lea"), await found("lena")]).toEqual([[], [lena.userId]]);
 });
 
 test("invitations end, and guests see what somebody adds them to until their last day", async () => {

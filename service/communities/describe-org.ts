@@ -5,13 +5,14 @@ import { describeLobbyState } from "../lobby/lobby-records";
 import { membershipOf } from "../rights/access";
 import { mustAgree, mustFinish, questionsOf, rulesOf, stepsOf } from "../rights/first-steps";
 import { activityAlertOf } from "../rights/newcomers";
-import { channelsIn, countRole } from "../rights/org-members";
+import { channelsIn, countPeople } from "../rights/org-members";
 import type { ChannelSettings } from "../rights/records";
 import { keepsOrder, rightsWithin } from "../rights/rights";
 import { safetyOf, safetySettings } from "../rights/safety";
 import { type Standing, Standings } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
+import { seesRoles } from "./role-powers";
 
 export function describeOrg(service: Service, standing: Standing) {
   const { org, role } = standing;
@@ -22,7 +23,7 @@ export function describeOrg(service: Service, standing: Standing) {
     name,
     description,
     myRole: role,
-    memberCount: orgTables(service).membersOf.count({ orgId: id }),
+    memberCount: countPeople(service, id),
     createdAt: org.createdAt,
     photoRev,
     accent,
@@ -101,15 +102,15 @@ export function describeDetail(service: Service, standing: Standing) {
       canManageChannels: rights.has("channels.manage"),
       canBan: rights.has("members.ban"),
       canViewDirectory: rights.has("members.view"),
-      canViewRoles: rights.has("roles.view"),
+      canViewRoles: seesRoles(rights),
       canViewAudit: rights.has("audit.view"),
       canViewUsage: rights.has("workspace.usage.view"),
       canTransferOwnership: rights.has("workspace.transfer"),
       canAssignRoles: rights.has("roles.assign"),
-      canLeave: standing.role !== "OWNER" || countRole(service, org.id, "OWNER") > 1,
+      canLeave: standing.role !== "OWNER" || countPeople(service, org.id, { role: "OWNER" }) > 1,
     },
     stats: {
-      members: orgTables(service).membersOf.count({ orgId: org.id }),
+      members: countPeople(service, org.id),
       channels: seenChannels(service, standing).length,
       branches: 0,
       teams: 0,

@@ -1,7 +1,7 @@
 /** Roles as their editors see them. */
 import { limitOf } from "../org-limits";
 import { CAPABILITY_LIST, type Capability } from "../rights/capabilities";
-import { countRole } from "../rights/org-members";
+import { countPeople } from "../rights/org-members";
 import { BASE_ROLE_NAMES, BASE_ROLES, type OrgRecord, type RoleRecord } from "../rights/records";
 import { basePermissions, STANDARD_PERMISSIONS } from "../rights/rights";
 import { everyonePermissions, type Standing } from "../rights/standing";
@@ -31,7 +31,7 @@ export function describeRoles(service: Service, standing: Standing, withArchived
       key,
       name: BASE_ROLE_NAMES[key],
       permissions: basePermissions(key, everyonePermissions(org)),
-      memberCount: countRole(service, org.id, key),
+      memberCount: countPeople(service, org.id, { role: key }),
     })),
     roles: shown.map((role) => describeRole(service, standing, role)),
     limits: { ...ROLE_LIMITS, activeRoles: limitOf(service, org.id, "roles.custom").limit ?? undefined },

@@ -1,6 +1,6 @@
 /**
- * Earlier versions didn't keep why somebody was in a channel, so whoever had lost the reason stayed. The log and the tickets
- * still know who was added by name; everybody else is there by their rights, or leaves.
+ * What earlier versions didn't keep of members. Why somebody was in a channel: whoever had lost the reason stayed. The log and
+ * the tickets still know who was added by name; everybody else is there by their rights, or leaves. And who is a program.
  */
 import { ticketTables } from "../bot-records/tickets";
 import { conversationTables } from "../conversations/tables";
@@ -13,11 +13,25 @@ import { syncChannels } from "./membership";
 export function explainEarlierMembers(service: Service): void {
   const { store } = service;
   const forms = store.table<{ id: string }>("member_forms");
-  if (forms.get("way-in")) return;
-  store.together(() => {
+  const once = (id: string, work: () => void) => {
+    if (forms.get(id)) return;
+    store.together(() => {
+      work();
+      forms.put({ id });
+    });
+  };
+  once("way-in", () => {
     for (const org of orgTables(service).orgs.filter(() => true)) explainIn(service, org);
-    forms.put({ id: "way-in" });
   });
+  once("bots", () => {
+    for (const { id: userId } of service.users.filter(({ isBot }) => isBot === true))
+      markBot(service, userId);
+  });
+}
+
+function markBot(service: Service, userId: string): void {
+  const { members, orgsOf } = orgTables(service);
+  for (const { id } of orgsOf.list({ userId })) members.update(id, { isBot: true });
 }
 
 function explainIn(service: Service, org: OrgRecord): void {

@@ -78,6 +78,17 @@ test.each<[string, boolean, (roleId: string) => Promise<unknown>]>([
   ],
   ["gives more in an open channel", false, (id) => newPlace("calm", [[id, "messages.manage", true]])],
   [
+    "may write where others only read",
+    false,
+    async (id) => {
+      const channelId = await newPlace("news", []);
+      await ask(service, ada, `PATCH /v1/conversations/${channelId}`, {
+        readOnly: true,
+        posterRoleIds: [id],
+      });
+    },
+  ],
+  [
     "keeps out of a channel that stays closed",
     false,
     (id) => newPlace("den", [[id, VIEW, false]], { kind: "PRIVATE" }),

@@ -8,7 +8,7 @@ import { answerPicture } from "../pictures";
 import { log } from "../rights/activity-log";
 import { dismissGuests, endOfStay, staysTooLong } from "../rights/guests";
 import { checkMayJoin, closed, lockAgainstRaid } from "../rights/newcomers";
-import { announceOrg, memberIdsWith } from "../rights/org-members";
+import { announceOrg, countPeople, memberIdsWith } from "../rights/org-members";
 import type { BaseRole, OrgMemberRecord, OrgRecord, RoleRecord } from "../rights/records";
 import type { Rights } from "../rights/rights";
 import { isBanned } from "../rights/sanctions";
@@ -123,9 +123,9 @@ export function invitationRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const { org, role } = find(service, user.id, code);
       const { id, name, description, accent, bannerRev } = org;
-      const { members, membersOf } = orgTables(service);
+      const { members } = orgTables(service);
       return {
-        org: { id, name, description, memberCount: membersOf.count({ orgId: id }), accent, bannerRev },
+        org: { id, name, description, memberCount: countPeople(service, id), accent, bannerRev },
         role,
         branch: null,
         team: null,
@@ -275,8 +275,7 @@ function accept(service: Service, userId: string, { org, role, invitation }: Fou
     throw new ApiFailure(403, "guests_not_allowed", "This community doesn't take guests.");
   }
   checkMayJoin(service, org.id, userId);
-  const { membersOf } = orgTables(service);
-  demandRoom(service, org.id, "members", { used: () => membersOf.count({ orgId: org.id }) });
+  demandRoom(service, org.id, "members", { used: () => countPeople(service, org.id) });
   const given = invitation && roleGivenBy(service, invitation);
   service.store.together(() => {
     joinOrg(service, org, {

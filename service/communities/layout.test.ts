@@ -1,10 +1,33 @@
 import { expect, test } from "vitest";
-import { newPerson } from "../testing/people";
+import { request } from "../testing/client";
+import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";
-import { ask, newCommunity } from "../testing/talk";
+import { ask, newCommunity, say } from "../testing/talk";
 
 const service = await serviceForFile();
 const ada = await newPerson(service, "Ada");
+
+test("a channel that is moved to a closed category and back is as open as before, unless somebody spoke there", async () => {
+  const { orgId, members } = await newCommunity(service, ada, "Ben");
+  const [ben] = members as [Person];
+  const org = `/v1/orgs/${orgId}`;
+  const { category } = await ask(service, ada, `POST ${org}/categories`, { name: "Staff" });
+  const rule = { subject: "everyone", allow: [], deny: ["channels.view"] };
+  await ask(service, ada, `PUT /v1/categories/${category.id}/overwrites`, rule);
+  const { channel } = await ask(service, ada, `POST ${org}/channels`, { name: "plans", kind: "PUBLIC" });
+  const move = async (from: string | null, categoryId: string | null) => {
+    const channels = [{ id: channel.id, from, categoryId, position: 0 }];
+    const { removed, closed } = await ask(service, ada, `PUT ${org}/layout`, { channels });
+    const { status } = await request(service.origin, `GET /v1/conversations/${channel.id}`, null, ben.token);
+    return { removed, closed, isSeen: status === 200 };
+  };
+  await say(service, ada, channel.id, "For all");
+  expect(await move(null, category.id)).toMatchObject({ isSeen: false });
+  expect(await move(category.id, null)).toMatchObject({ closed: 0, isSeen: true });
+  await move(null, category.id);
+  await say(service, ada, channel.id, "Among us");
+  expect(await move(category.id, null)).toMatchObject({ closed: 1, isSeen: false });
+});
 
 test("whoever sorts channels doesn't take back what somebody else has just moved or deleted", async () => {
   const { orgId } = await newCommunity(service, ada);

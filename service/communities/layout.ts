@@ -1,6 +1,8 @@
 /** The categories of a community, and the order of everything in it. */
+import { isDeepStrictEqual } from "node:util";
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
+import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { visibleName } from "../names";
@@ -8,10 +10,10 @@ import { idOfRequest, requestId } from "../request-ids";
 import { log } from "../rights/activity-log";
 import { rulesAfterMove } from "../rights/moved-rules";
 import { announceOrg, channelsIn } from "../rights/org-members";
-import type { CategoryRecord, ChannelSettings } from "../rights/records";
+import type { CategoryRecord, ChannelSettings, Overwrite } from "../rights/records";
 import { type Rights, rightsWithin } from "../rights/rights";
 import { demand, inheritedBy, type Standing, Standings, standingIn } from "../rights/standing";
-import { orgTables, placeTables } from "../rights/tables";
+import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describeCategories } from "./describe-org";
@@ -120,8 +122,8 @@ export function layoutRoutes(service: Service): Routes {
       const layout = await call.json(layoutBody);
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
-      const removed = arrange(service, standing, layout);
-      return { ok: true, removed, categories: describeCategories(service, standing) };
+      const moved = arrange(service, standing, layout);
+      return { ok: true, ...moved, categories: describeCategories(service, standing) };
     },
   };
 }
@@ -140,19 +142,32 @@ function demandAccess(rights: Rights): void {
   demand(rights, "channels.visibility", "You can't change who sees these channels.");
 }
 
-function move(service: Service, id: string, from: ChannelSettings, to: ChannelSettings): void {
+/** Answers whether the channel stays closed to people who would see it by its new category's rules. */
+function move(service: Service, id: string, from: ChannelSettings, to: ChannelSettings): boolean {
+  const { conversations, clocks } = conversationTables(service);
+  const lastTs = clocks.get(id)?.lastTs;
+  const { moved, overwrites } = from;
+  // Whoever takes a move back finds the channel as it was, unless something was said there for fewer people.
+  const isBack =
+    moved?.from === to.categoryId && moved.lastTs === lastTs && isDeepStrictEqual(moved.after, overwrites);
   const tables = orgTables(service);
-  const overwrites =
-    from.categoryId === to.categoryId
-      ? from.overwrites
-      : rulesAfterMove(from.overwrites, inheritedBy(tables, from), inheritedBy(tables, to));
-  placeTables(service).conversations.update(id, { channel: { ...to, overwrites } });
+  const after = isBack
+    ? moved.before
+    : rulesAfterMove(overwrites, inheritedBy(tables, from), inheritedBy(tables, to));
+  const change = { from: from.categoryId, before: overwrites, after, lastTs };
+  conversations.update(id, { channel: { ...to, overwrites: after, moved: change } });
+  return isClosed(after) && !isClosed(overwrites);
 }
 
-/** Gives how many people have lost a channel that moved. */
-function arrange(service: Service, standing: Standing, layout: Layout): number {
+function isClosed(overwrites: readonly Overwrite[]): boolean {
+  return overwrites.some(({ deny }) => deny.includes("channels.view"));
+}
+
+/** Gives how many people have lost a channel that moved, and how many channels keep their old category's closed door. */
+function arrange(service: Service, standing: Standing, layout: Layout): { removed: number; closed: number } {
   const { org, userId } = standing;
   const { categories } = orgTables(service);
+  const { conversations } = conversationTables(service);
   const standings = new Standings(service, userId);
   const categoryOf = (id: string): CategoryRecord => {
     const category = categories.get(id);
@@ -168,11 +183,12 @@ function arrange(service: Service, standing: Standing, layout: Layout): number {
   const sorted = layout.channels.filter(({ id, categoryId, from }) => {
     return from !== categoryId || channels.get(id)?.channel?.categoryId === categoryId;
   });
-  if (order.length + sorted.length === 0) return 0;
-  const removed = service.store.together(() => {
+  if (order.length + sorted.length === 0) return { removed: 0, closed: 0 };
+  const result = service.store.together(() => {
     log(service, org.id, userId, { action: "channel.order" });
     for (const [position, id] of order.entries()) categories.update(id, { position });
     const moved: string[] = [];
+    let closed = 0;
     for (const { id, categoryId, position } of sorted) {
       const conversation = channels.get(id);
       if (!conversation?.channel)
@@ -187,12 +203,14 @@ function arrange(service: Service, standing: Standing, layout: Layout): number {
         if (hasRules) demandAccess(standings.at(conversation));
         moved.push(id);
       }
-      move(service, id, conversation.channel, { ...conversation.channel, categoryId, position });
+      const channel = { ...conversation.channel, categoryId, position };
+      if (from === categoryId) conversations.update(id, { channel });
+      else if (move(service, id, conversation.channel, channel)) closed += 1;
     }
-    if (moved.length === 0) return 0;
+    if (moved.length === 0) return { removed: 0, closed };
     const changed = channelsIn(service, org.id).filter(({ id }) => moved.includes(id));
-    return syncChannels(service, org, undefined, changed).size;
+    return { removed: syncChannels(service, org, undefined, changed).size, closed };
   });
   announceOrg(service, org.id);
-  return removed;
+  return result;
 }

@@ -19,7 +19,7 @@ import { log } from "../rights/activity-log";
 import { dismissGuests, endOfStay, staysTooLong } from "../rights/guests";
 import { checkMayBeHeard } from "../rights/holds";
 import { closed, keptOut } from "../rights/newcomers";
-import { announceOrg, countRole, leaveOrg, limitOwnChanges } from "../rights/org-members";
+import { announceOrg, countPeople, leaveOrg, limitOwnChanges } from "../rights/org-members";
 import { refusal } from "../rights/posting-rules";
 import { BASE_ROLE_NAMES, BASE_ROLES, type OrgMemberRecord } from "../rights/records";
 import { keepsOrder } from "../rights/rights";
@@ -63,10 +63,10 @@ export function memberRoutes(service: Service): Routes {
       demand(rights, "members.view", "You can't browse this community's members.");
       const words = bareUsername(call.url.searchParams.get("q") ?? "");
       if (words !== "") limitSearches(service, "members", user.id);
-      const found = words === "" ? everybody(service, org.id) : findMembers(service, org.id, words);
+      const blockers = keepsOrder({ rights }) ? new Set<string>() : blockersOf(service, user.id);
+      const found = words === "" ? everybody(service, org.id) : findMembers(service, org.id, words, blockers);
       const seePerson = sightsOf(service, user.id);
       const members = found.flatMap((member) => describe(service, member, seePerson) ?? []);
-      const blockers = keepsOrder({ rights }) ? new Set<string>() : blockersOf(service, user.id);
       return {
         members: members.map((member) => (blockers.has(member.id) ? { ...member, ...NAME_ALONE } : member)),
       };
@@ -121,7 +121,7 @@ export function memberRoutes(service: Service): Routes {
           log(service, org.id, standing.userId, { action: "member.remove", target: member.userId });
         });
         announceOrg(service, org.id);
-        service.realtime.sendToUsers([member.userId], { t: "org.deleted", orgId: org.id });
+        service.realtime.sendToUsers([member.userId], { t: "org.deleted", orgId: org.id, reason: "removed" });
       }
       return { ok: true };
     },
@@ -189,7 +189,7 @@ function open(service: Service, call: Call): Opened {
   const standing = standingIn(service, call.param("org"), user.id);
   const member = orgTables(service).members.get(orgMemberId(standing.org.id, call.param("user")));
   if (!member) throw new ApiFailure(404, "not_found", "That person isn't in the community any more.");
-  const owners = countRole(service, standing.org.id, "OWNER");
+  const owners = countPeople(service, standing.org.id, { role: "OWNER" });
   const { role, roles } = standingOf(service, standing.org, member);
   return { standing, member, subject: { role, roles, isSelf: member.userId === user.id, owners } };
 }
@@ -199,18 +199,29 @@ function everybody(service: Service, orgId: string): OrgMemberRecord[] {
 }
 
 /** By name first: the names of all people are at hand, the members of a community are not. */
-function findMembers(service: Service, orgId: string, words: string): OrgMemberRecord[] {
-  const { members } = orgTables(service);
+function findMembers(
+  service: Service,
+  orgId: string,
+  words: string,
+  /** Whose nicknames the searcher doesn't see. */
+  unseen: ReadonlySet<string>,
+): OrgMemberRecord[] {
+  const { members, nicknamed } = orgTables(service);
   const isNamed = textFinder(words);
-  return service.users
+  const found = service.users
     .filter(({ username, displayName }) => isNamed(username, displayName))
     .flatMap(({ id }) => members.get(orgMemberId(orgId, id)) ?? []);
+  const known = new Set(found.map(({ id }) => id));
+  const byNickname = nicknamed
+    .list({ orgId }, { after: { nickname: "" } })
+    .filter(({ id, userId, nickname }) => !known.has(id) && !unseen.has(userId) && isNamed(nickname));
+  return [...found, ...byNickname];
 }
 
 function demandRoomFor(service: Service, orgId: string, userIds: readonly string[]): void {
-  const { members, membersOf } = orgTables(service);
+  const { members } = orgTables(service);
   const more = new Set(userIds.filter((userId) => !members.get(orgMemberId(orgId, userId)))).size;
-  demandRoom(service, orgId, "members", { used: () => membersOf.count({ orgId }), more });
+  demandRoom(service, orgId, "members", { used: () => countPeople(service, orgId), more });
 }
 
 /** People who wouldn't let this member write to them get a link instead, which is theirs to follow. */

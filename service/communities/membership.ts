@@ -31,6 +31,7 @@ export function joinOrg(service: Service, org: OrgRecord, member: NewMember): vo
     expiresAt: null,
     joinedAt: service.now(),
     ...member,
+    isBot: service.users.get(member.userId)?.isBot,
     id: orgMemberId(org.id, member.userId),
     orgId: org.id,
   };

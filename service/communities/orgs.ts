@@ -10,7 +10,7 @@ import { removePicture } from "../pictures";
 import { idOfRequest, requestId } from "../request-ids";
 import { log } from "../rights/activity-log";
 import { dismissGuests } from "../rights/guests";
-import { announceOrg, channelsIn, countRole, leaveOrg, memberIdsOfOrg } from "../rights/org-members";
+import { announceOrg, channelsIn, countPeople, leaveOrg, memberIdsOfOrg } from "../rights/org-members";
 import type { OrgRecord } from "../rights/records";
 import { demand, type Standing, Standings, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
@@ -142,7 +142,7 @@ export function orgRoutes(service: Service): Routes {
         ended.put({ id });
         for (const area of service.areas) area.forgetOrg?.(service, org.id);
       });
-      service.realtime.sendToUsers(userIds, { t: "org.deleted", orgId: org.id });
+      service.realtime.sendToUsers(userIds, { t: "org.deleted", orgId: org.id, reason: "deleted" });
       return { ok: true };
     },
 
@@ -216,7 +216,7 @@ export function startFrom(
 
 /** The only owner stays: somebody has to look after the community. */
 export function leave(service: Service, { org, userId, role }: Standing): void {
-  if (role === "OWNER" && countRole(service, org.id, "OWNER") === 1) {
+  if (role === "OWNER" && countPeople(service, org.id, { role: "OWNER" }) === 1) {
     const message = "You're the only owner. Make someone else an owner before you leave.";
     throw new ApiFailure(403, "only_owner", message);
   }
@@ -225,7 +225,7 @@ export function leave(service: Service, { org, userId, role }: Standing): void {
     log(service, org.id, userId, { action: "member.leave", target: userId });
   });
   announceOrg(service, org.id);
-  service.realtime.sendToUsers([userId], { t: "org.deleted", orgId: org.id });
+  service.realtime.sendToUsers([userId], { t: "org.deleted", orgId: org.id, reason: "left" });
 }
 
 /** For a community that ends. */

@@ -61,6 +61,14 @@ test("who takes something from all members can give it back to them, and nobody 
   ]);
 });
 
+test("who hides the roles from all members still sees them", async () => {
+  const { permissions } = (await ask(service, ada, `GET ${org}/roles`)).everyone;
+  const save = (keys: string[]) => ask(service, mia, `PUT ${org}/roles/everyone`, { permissions: keys });
+  await save(permissions.filter((key: string) => key !== "roles.view"));
+  expect((await ask(service, mia, `GET ${org}/roles`)).everyone.returnable).toEqual(["roles.view"]);
+  await save(permissions);
+});
+
 test("whoever asks to be shut out is, and nobody takes back what others have taken from them", async () => {
   const { channel, id } = await newPlaces();
   const rules = `PUT ${channel}/overwrites`;

@@ -13,13 +13,13 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { ROLE_LIMITS } from "./describe-role";
 import { changeMember, isGivenTo, syncChannels } from "./membership";
-import { beyondPowers, mayHandOn } from "./role-powers";
+import { beyondPowers, mayHandOn, seesRoles } from "./role-powers";
 
 export function roleHolderRoutes(service: Service): Routes {
   return {
     "GET /v1/roles/:role/members": (call) => {
       const { role, standing } = seenRole(service, call);
-      demand(standing.rights, "roles.view", "You can't see the roles here.");
+      demandRoles(standing);
       // A role that everybody gets lists the whole directory.
       demand(standing.rights, "members.view", "You can't browse this community's members.");
       return {
@@ -30,6 +30,12 @@ export function roleHolderRoutes(service: Service): Routes {
     "PUT /v1/roles/:role/members/:user": (call) => assign(service, call, "role.assign", giveRole),
     "DELETE /v1/roles/:role/members/:user": (call) => assign(service, call, "role.unassign", takeRole),
   };
+}
+
+/** Whoever looks after roles sees them, also when they have hidden them from everybody. */
+export function demandRoles({ rights }: Standing): void {
+  if (seesRoles(rights)) return;
+  throw new ApiFailure(403, "forbidden", "You can't see the roles here.");
 }
 
 export function seenRole(service: Service, call: Call): { role: RoleRecord; standing: Standing } {

@@ -4,6 +4,7 @@ import { ApiFailure } from "../failure";
 import { membershipOf } from "../rights/access";
 import { CAPABILITIES, type Capability, capabilityEntry } from "../rights/capabilities";
 import { channelsIn } from "../rights/org-members";
+import { moderates } from "../rights/posting-rules";
 import type { BaseRole, Overwrite, RoleRecord } from "../rights/records";
 import { leads, type Rights, rightsWithin } from "../rights/rights";
 import { type Standing, Standings } from "../rights/standing";
@@ -70,7 +71,7 @@ function reachOfRoles(service: Service, standing: Standing): Reach {
       ),
     );
   const reach = {
-    beyond: rolesIn((rule, held) => !isHeld(rule, held)),
+    beyond: new Set([...rolesIn((rule, held) => !isHeld(rule, held)), ...postersBeyond(service, standing)]),
     closing: rolesIn(({ deny }) => deny.includes("channels.view")),
   };
   knownReach.set(standing, reach);
@@ -100,6 +101,20 @@ function placesWithRoles(service: Service, standing: Standing): { rules: Overwri
     }),
     ...channels,
   ];
+}
+
+export function seesRoles(rights: Rights): boolean {
+  return (["roles.view", "roles.manage", "roles.assign"] as const).some((key) => rights.has(key));
+}
+
+/** The roles that let people post in read-only channels where this person can't. */
+function postersBeyond(service: Service, { org, userId, roles }: Standing): string[] {
+  const standings = new Standings(service, userId);
+  return channelsIn(service, org.id).flatMap((conversation) => {
+    const { readOnly = false, posterRoleIds = [] } = conversation.channel ?? {};
+    const isPoster = roles.some(({ id }) => posterRoleIds.includes(id));
+    return !readOnly || isPoster || moderates(standings.at(conversation)) ? [] : posterRoleIds;
+  });
 }
 
 /** What people lose by a role in a place that is closed to this person is no power of theirs, unless it is the way in. */

@@ -28,7 +28,7 @@ import {
   takenBy,
 } from "./describe-role";
 import { syncChannels } from "./membership";
-import { giveToAll, restrictsLeaders, saveRole, seenRole, takeFromAll } from "./role-holders";
+import { demandRoles, giveToAll, restrictsLeaders, saveRole, seenRole, takeFromAll } from "./role-holders";
 import { describePowers, describeRoleChange, findMoved } from "./role-log";
 import {
   beyondPowers,
@@ -79,7 +79,7 @@ export function roleRoutes(service: Service): Routes {
   return {
     "GET /v1/orgs/:org/roles": (call) => {
       const standing = open(call);
-      demand(standing.rights, "roles.view", "You can't see the roles here.");
+      demandRoles(standing);
       const withArchived = call.url.searchParams.get("includeArchived") === "true";
       return describeRoles(service, standing, withArchived);
     },

@@ -8,7 +8,7 @@ import { visibleName } from "../names";
 import { log } from "../rights/activity-log";
 import { firstStepsTables, questionsOf } from "../rights/first-steps";
 import { endOfStay } from "../rights/guests";
-import { announceOrg } from "../rights/org-members";
+import { announceOrg, countPeople } from "../rights/org-members";
 import type { OrgRecord } from "../rights/records";
 import { demand, type Standing, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
@@ -100,8 +100,8 @@ export function settingsRoutes(service: Service): Routes {
 
 function checkSlug(service: Service, org: OrgRecord, slug?: string | null): void {
   if (!slug || slug === org.inviteSlug) return;
-  const { orgs, membersOf } = orgTables(service);
-  if (membersOf.count({ orgId: org.id }) < SLUG_MIN_MEMBERS) {
+  const { orgs } = orgTables(service);
+  if (countPeople(service, org.id) < SLUG_MIN_MEMBERS) {
     throw new ApiFailure(403, "too_few_members", `A link of its own unlocks at ${SLUG_MIN_MEMBERS} members.`);
   }
   if (orgs.find(({ inviteSlug }) => inviteSlug === slug)) {
@@ -139,7 +139,7 @@ function describe(
     links,
     inviteSlug,
     inviteSlugMinMembers: SLUG_MIN_MEMBERS,
-    memberCount: orgTables(service).membersOf.count({ orgId: id }),
+    memberCount: countPeople(service, id),
     onboardingRequired: requiredSince !== null,
     onboardingRequiredSince: requiredSince,
     startChannelId,

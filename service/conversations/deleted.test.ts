@@ -75,7 +75,7 @@ test.each(ROADS)("nothing of a message stays when %s", async (_, remove) => {
   expect(await filesWith(service.data, words)).toEqual([]);
 });
 
-test("a file stays for another message that names it", async () => {
+test("a file stays for another message that names it in its conversation, and for none elsewhere", async () => {
   const cleo = await newPerson(service, "Cleo");
   const { conversation } = await ask(service, ben, "POST /v1/conversations/dm", { userId: cleo.userId });
   const id = await send(conversation.id);
@@ -85,6 +85,8 @@ test("a file stays for another message that names it", async () => {
     await say(service, ben, conversation.id, said),
     await say(service, cleo, conversation.id, said),
   ];
+  const { channels } = await newCommunity(service, cleo);
+  await say(service, cleo, channels.general ?? "", said);
   const statuses: number[] = [];
   for (const [place, target] of messages.entries()) {
     await say(service, place === 0 ? ben : cleo, conversation.id, { type: "delete", target });

@@ -9,7 +9,7 @@ import type { MemberRecord } from "../rights/records";
 import { Standings } from "../rights/standing";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { describeEvent } from "./messages/describe-event";
+import { describeMessage } from "./messages/describe-event";
 import { viewerOf } from "./messages/seen-messages";
 import type { MentionRecord, MessageRecord } from "./records";
 import { type ConversationTables, conversationTables } from "./tables";
@@ -47,17 +47,27 @@ function summarize(
   blocked: ReadonlySet<string>,
 ) {
   const { conversationId, readUpTo } = member;
-  const newest = lastMessage(tables, member, blocked);
-  const last = newest && maySee(service, tables, standings, member, newest) ? newest : null;
+  const newest = (isWanted?: (message: MessageRecord) => boolean) => {
+    const found = lastMessage(tables, member, blocked, isWanted);
+    return found && maySee(service, tables, standings, member, found) ? found : null;
+  };
+  const last = newest();
+  const lastMain = last && isReply(last) ? newest((message) => !isReply(message)) : null;
   const hasNews = last !== null && last.serverTs > readUpTo;
   return {
     conversationId,
-    last: last && describeEvent(last),
+    last: last && describeMessage(last, member.userId),
+    /** Behind a reply, which lists of conversations don't show. */
+    lastMain: lastMain && describeMessage(lastMain, member.userId),
     readUpTo,
     unread: hasNews ? countUnread(tables, member, blocked) : 0,
     // Between two people every message is meant for the other.
     mentions: hasNews && member.type !== "DM" ? countCalls(service, tables, member, blocked) : 0,
   };
+}
+
+function isReply({ payload }: MessageRecord): boolean {
+  return payload.threadRoot !== undefined;
 }
 
 /** What was said before somebody came isn't for everybody. */
@@ -78,6 +88,7 @@ function lastMessage(
   { undeleted }: ConversationTables,
   member: MemberRecord,
   blocked: ReadonlySet<string>,
+  isWanted: (message: MessageRecord) => boolean = () => true,
 ): MessageRecord | null {
   const { conversationId, userId, hasOwnMessages } = member;
   const newest = (onlyFor: string | null) => {
@@ -85,7 +96,7 @@ function lastMessage(
     for (let limit = 1; ; limit = FURTHER_BACK) {
       const range = { before, limit, descending: true };
       const found = undeleted.list({ conversationId, onlyFor, deleted: false }, range);
-      const last = found.find((message) => !comesFrom(blocked, message));
+      const last = found.find((message) => !comesFrom(blocked, message) && isWanted(message));
       if (last || found.length < limit) return last ?? null;
       before = found.at(-1);
     }

@@ -51,7 +51,7 @@ export const conversationTables = tableSet((store) => {
     mentionsOf: mentions.index("called", "serverTs"),
     mentionsIn: mentions.index("conversationId"),
     fileUses,
-    usesOfFile: fileUses.index("fileId"),
+    usesOfFile: fileUses.index("fileId", "conversationId"),
     usesIn: fileUses.index("conversationId"),
     queue,
     queueOf: queue.index("deviceId", "number"),

@@ -1,6 +1,6 @@
 /** The badge of those whose channel was verified. */
 import { answerDrawing } from "../people/answer-drawing";
-import { drawBadge } from "../points/achievement-art";
+import { drawBadge } from "../people/badge-drawing";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { creatorTables } from "./creator-records";

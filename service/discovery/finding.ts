@@ -5,6 +5,7 @@ import type { Call } from "../http";
 import { limitSearches, pageOf, wordsOf } from "../list-queries";
 import { countOnline } from "../lobby/people";
 import { questionsOf } from "../moderation/applications";
+import { countPeople } from "../rights/org-members";
 import type { OrgRecord } from "../rights/records";
 import { Standings } from "../rights/standing";
 import { orgTables } from "../rights/tables";
@@ -82,7 +83,7 @@ function sizeOf(service: Service, orgId: string): number {
   const holds = size && service.now() - size.countedAt < SIZE_HOLDS_MS;
   // The member who makes a community large enough brings it in at once.
   if (holds && size.count >= LISTED_FROM_MEMBERS) return size.count;
-  const count = orgTables(service).membersOf.count({ orgId });
+  const count = countPeople(service, orgId);
   known.set(orgId, { count, countedAt: service.now() });
   return count;
 }
@@ -98,7 +99,7 @@ function describe(service: Service, { org, listing, isOfficial: official }: List
     id,
     name,
     description: listing.description ?? org.description,
-    memberCount: orgTables(service).membersOf.count({ orgId: id }),
+    memberCount: countPeople(service, id),
     photoRev,
     accent,
     bannerRev,

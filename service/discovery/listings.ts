@@ -3,10 +3,9 @@ import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import type { Call } from "../http";
 import { log } from "../rights/activity-log";
-import { announceOrg } from "../rights/org-members";
+import { announceOrg, countPeople } from "../rights/org-members";
 import type { OrgRecord } from "../rights/records";
 import { demand, standingIn } from "../rights/standing";
-import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { isOfficial, LISTED_FROM_MEMBERS, listingObstacle, listingOf, listingTable } from "./listing";
@@ -62,7 +61,7 @@ export function listingRoutes(service: Service): Routes {
 
 function describe(service: Service, org: OrgRecord) {
   const { id: _, ...listing } = listingOf(service, org.id);
-  const memberCount = orgTables(service).membersOf.count({ orgId: org.id });
+  const memberCount = countPeople(service, org.id);
   const reason = listingObstacle(service, org, memberCount);
   return {
     ...listing,

@@ -11,7 +11,7 @@ import { log } from "../rights/activity-log";
 import { dismissGuests } from "../rights/guests";
 import { checkMayJoin, lockAgainstRaid } from "../rights/newcomers";
 import { isOpenToNewcomers } from "../rights/open-channels";
-import { announceOrg, channelsIn } from "../rights/org-members";
+import { announceOrg, channelsIn, countPeople } from "../rights/org-members";
 import type { ChannelSettings, OrgRecord } from "../rights/records";
 import { safetyOf } from "../rights/safety";
 import { isBanned } from "../rights/sanctions";
@@ -64,8 +64,7 @@ function join(service: Service, org: OrgRecord, userId: string): void {
     const message = "This community is invite-only. Ask a member for an invitation.";
     throw new ApiFailure(403, "invite_only", message);
   }
-  const { membersOf } = orgTables(service);
-  demandRoom(service, org.id, "members", { used: () => membersOf.count({ orgId: org.id }) });
+  demandRoom(service, org.id, "members", { used: () => countPeople(service, org.id) });
   service.store.together(() => {
     joinOrg(service, org, { userId });
     log(service, org.id, userId, { action: "invite.accept", detail: "Discover" });
@@ -89,7 +88,7 @@ function describeForVisitors(service: Service, org: OrgRecord) {
     visibility,
     joinPolicy,
     rules: org.rules,
-    memberCount: orgTables(service).membersOf.count({ orgId: id }),
+    memberCount: countPeople(service, id),
     // To those outside, it makes no difference why nobody comes in.
     invitesPausedUntil: Math.max(invitesPausedUntil ?? 0, lockedUntil ?? 0) || null,
     joinQuestions: questionsOf(service, org),

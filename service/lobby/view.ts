@@ -2,8 +2,8 @@
 import type { LobbySectionKey, LobbySettings } from "../../contract/communities/lobby-records";
 import { signedInUser } from "../accounts/sessions";
 import { tellOtherDevices } from "../other-devices";
+import { countPeople } from "../rights/org-members";
 import { standingIn } from "../rights/standing";
-import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describeBoards } from "./boards";
@@ -49,7 +49,7 @@ function describeLobby(service: Service, visitor: Visitor) {
       photoRev,
       bannerRev,
       accent,
-      memberCount: orgTables(service).membersOf.count({ orgId: id }),
+      memberCount: countPeople(service, id),
       onlineCount: countOnline(service, id),
     },
     settings: canEdit ? settings : shownSettings(settings, visitor),

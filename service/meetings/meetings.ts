@@ -263,7 +263,8 @@ function keep(
   meeting: MeetingRecord,
 ): MeetingRecord {
   const kept = service.store.together(() => {
-    log(service, org.id, userId, { action, target: meeting.roomId, detail: meeting.title });
+    const { id: meetingId, roomId: target, title: detail } = meeting;
+    log(service, org.id, userId, { action, target, detail, meetingId });
     return meetingTable(service).put(meeting);
   });
   tellOfMeetings(service, org.id);

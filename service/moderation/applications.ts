@@ -10,7 +10,7 @@ import { visibleWords } from "../names";
 import { demandRoom } from "../org-limits";
 import { log } from "../rights/activity-log";
 import { checkMayJoin, closed } from "../rights/newcomers";
-import { announceOrg } from "../rights/org-members";
+import { announceOrg, countPeople } from "../rights/org-members";
 import type { OrgRecord } from "../rights/records";
 import { changeSafety, safetyOf } from "../rights/safety";
 import { isBanned } from "../rights/sanctions";
@@ -86,12 +86,12 @@ export function applicationRoutes(service: Service): Routes {
       const { org, rights } = open(call);
       demand(rights, "members.approve", "You can't see the applications here.");
       const isClosed = call.url.searchParams.get("status") === "closed";
+      // Who has waited longest comes first.
       const list = (status: ApplicationRecord["status"]) =>
-        applicationsIn.list({ orgId: org.id, status }, { limit: MOST_LISTED, descending: true });
+        applicationsIn.list({ orgId: org.id, status }, { limit: MOST_LISTED, descending: isClosed });
       const shown = isClosed
         ? CLOSED.flatMap(list).sort((one, other) => (other.handledAt ?? 0) - (one.handledAt ?? 0))
-        : // Who has waited longest comes first.
-          list("pending").reverse();
+        : list("pending");
       return {
         applications: shown
           .slice(0, MOST_LISTED)
@@ -207,8 +207,7 @@ function checkMayLetIn(service: Service, { orgId, userId }: ApplicationRecord): 
   }
   const obstacle = closed(service, orgId);
   if (obstacle) throw obstacle;
-  const { membersOf } = orgTables(service);
-  demandRoom(service, orgId, "members", { used: () => membersOf.count({ orgId }) });
+  demandRoom(service, orgId, "members", { used: () => countPeople(service, orgId) });
 }
 
 function letIn(service: Service, org: OrgRecord, userId: string): void {

@@ -48,7 +48,7 @@ export function banRoutes(service: Service): Routes {
         log(service, org.id, standing.userId, { action: "member.ban", target: userId, detail: reason });
       });
       announceOrg(service, org.id);
-      service.realtime.sendToUsers([userId], { t: "org.deleted", orgId: org.id });
+      service.realtime.sendToUsers([userId], { t: "org.deleted", orgId: org.id, reason: "banned" });
       tellModerators(service, org, "members.ban", "org.applications");
       return { ok: true };
     },

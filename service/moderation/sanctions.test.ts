@@ -34,7 +34,7 @@ test("who is banned is gone at once, and comes back by no way until the ban is l
   const { invite } = await ask(service, ada, `POST ${place}/invites/standard`, {});
   const page = await listen(service, ben);
   await ask(service, mod, `POST ${place}/bans`, { userId: ben.userId, reason: " spam " });
-  expect((await page.next("org.deleted")).orgId).toBe(community.orgId);
+  expect(await page.next("org.deleted")).toMatchObject({ orgId: community.orgId, reason: "banned" });
   await page.close();
   expect((await post(service, ben, general, "Still here?")).code).toBe("not_found");
 

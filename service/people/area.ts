@@ -10,7 +10,8 @@ import {
 import { findingRoutes } from "./finding";
 import { goneTable } from "./gone";
 import { collectibleRoutes, removeInventory } from "./look/collectibles";
-import { decorationRoutes, removeDecorations } from "./look/decorations";
+import { announceReviewed, decorationRoutes, removeDecorations } from "./look/decorations";
+import { earnedNameBadges, nameBadgeArtRoutes } from "./look/earned-badges";
 import { lookRoutes } from "./look/look";
 import { messagingPrivacyRoutes, removeMessagingPrivacy } from "./messaging-privacy";
 import { ownProfileRoutes } from "./own-profile";
@@ -29,6 +30,7 @@ export const peopleArea: Area = {
     lookRoutes,
     collectibleRoutes,
     decorationRoutes,
+    nameBadgeArtRoutes,
     communityProfileRoutes,
     pinRoutes,
     messagingPrivacyRoutes,
@@ -49,6 +51,7 @@ export const peopleArea: Area = {
     "shown-badge",
     "status-expiry",
   ],
+  honour: (service, userId) => ({ badges: earnedNameBadges(service, userId) }),
   forgetUser(service, userId) {
     // As long as it is known who knows them. The pages ask when all of it is done.
     announcePerson(service, userId);
@@ -70,5 +73,6 @@ export const peopleArea: Area = {
   everySecond(service) {
     endStatuses(service);
     endPresences(service);
+    announceReviewed(service);
   },
 };

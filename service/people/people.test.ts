@@ -329,12 +329,19 @@ it("lets people draw decorations for others, and take them back", async () => {
   expect(submission).toMatchObject({ name: "Ring", status: "pending" });
   const wear = { decoration: submission.id };
   expect((await refused(ben, "PUT /v1/users/me/profile-style", wear))[0]).toBe(404);
+  const page = await listen(service, ben);
   await service.pass(61_000);
+  expect(await page.next("user.updated")).toMatchObject({ userId: ada.userId });
+  await page.close();
   await ask(service, ben, "PUT /v1/users/me/profile-style", wear);
   expect((await ask(service, ada, "GET /v2/decorations/mine")).submissions).toMatchObject([
     { status: "approved", wearers: 1 },
   ]);
-  expect((await profileAs(ben, ada)).decorationArtist).toBe(true);
+  expect(await profileAs(ben, ada)).toMatchObject({
+    decorationArtist: true,
+    pins: [{ id: "artist", kind: "vantro", name: "Artist" }],
+  });
+  expect((await fetch(`${service.origin}/v2/pins/artist/image`)).status).toBe(200);
   await ask(service, ada, "PUT /v1/users/me/profile-style", { shownBadge: "artist" });
   await ask(service, ada, `DELETE /v2/decorations/mine/${submission.id}`);
   expect((await profileAs(ben, ada)).profileStyle?.shownBadge).toBeNull();

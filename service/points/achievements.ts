@@ -1,5 +1,6 @@
 /** Badges for what people have reached. Whoever has one keeps it, and their profile shows it. */
 import { announcePerson } from "../people/announce";
+import type { BadgeTier } from "../people/badge-drawing";
 import type { Service } from "../service";
 import { type WalletRecord, walletOf } from "./wallets";
 
@@ -10,7 +11,7 @@ export interface Achievement {
   description: string;
   category: "visits" | "talk" | "levels" | "invites";
   icon: "flame" | "speech" | "crown" | "door";
-  tier: "bronze" | "silver" | "gold" | "mythic";
+  tier: BadgeTier;
   goal: number;
 }
 

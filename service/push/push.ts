@@ -30,7 +30,7 @@ export function pushRoutes(service: Service): Routes {
   const ownDevice = (call: Call) => {
     const { deviceId } = signedInUser(service, call).session;
     if (deviceId === null)
-      throw new ApiFailure(403, "device_required", "Finish setting up this browser first.");
+      throw new ApiFailure(403, "device_required", "Finish setting up this device first.");
     return deviceId;
   };
   return {

@@ -3,7 +3,8 @@ import type { Service } from "../service";
 import type { ActivityRecord } from "./records";
 import { orgTables } from "./tables";
 
-type Entry = Pick<ActivityRecord, "action"> & Partial<Pick<ActivityRecord, "target" | "detail" | "personId">>;
+type Entry = Pick<ActivityRecord, "action"> &
+  Partial<Pick<ActivityRecord, "target" | "detail" | "personId" | "meetingId">>;
 
 export function log(service: Service, orgId: string, actorId: string, entry: Entry): void {
   const id = service.store.nextNumber("activity");

@@ -3,9 +3,9 @@ import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../contract/time/durations";
 import { ApiFailure } from "../failure";
 import type { Service } from "../service";
 import { log } from "./activity-log";
+import { countPeople } from "./org-members";
 import { changeSafety, type SafetyRecord, safetyOf } from "./safety";
 import { isBanned } from "./sanctions";
-import { orgTables } from "./tables";
 import { checkAccountStanding } from "./warnings";
 
 const GATES: Readonly<Record<SafetyRecord["newAccountGate"], number>> = {
@@ -56,10 +56,9 @@ export function keptOut(service: Service, orgId: string, userId: string): ApiFai
 
 function countNewcomers(service: Service, orgId: string, withinMs: number): number {
   const after = { joinedAt: service.now() - withinMs };
-  const { membersOf } = orgTables(service);
-  return (
-    membersOf.count({ orgId, role: "MEMBER" }, { after }) +
-    membersOf.count({ orgId, role: "GUEST" }, { after })
+  return (["MEMBER", "GUEST"] as const).reduce(
+    (count, role) => count + countPeople(service, orgId, { role }, { after }),
+    0,
   );
 }
 

@@ -58,6 +58,13 @@ export function leaveOrg(service: Service, orgId: string, userId: string): void 
   });
 }
 
-export function countRole(service: Service, orgId: string, role: BaseRole): number {
-  return orgTables(service).membersOf.count({ orgId, role });
+export function countPeople(
+  service: Service,
+  orgId: string,
+  withRole: { role?: BaseRole } = {},
+  range: { after?: { joinedAt: number } } = {},
+): number {
+  const { membersOf, botsOf } = orgTables(service);
+  const all = membersOf.count({ orgId, ...withRole }, range);
+  return all - botsOf.count({ orgId, isBot: true, ...withRole }, range);
 }

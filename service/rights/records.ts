@@ -55,6 +55,8 @@ export interface OrgMemberRecord {
   joinedAt: number;
   /** When a guest leaves. */
   expiresAt: number | null;
+  /** A program stands in the list of members, and doesn't count as one. */
+  isBot?: true;
 }
 
 export interface RoleRecord {
@@ -119,6 +121,18 @@ export interface ChannelSettings {
   stage: boolean;
   speakerIds: string[];
   overwrites: Overwrite[];
+  /** Its last move to another category, for whoever takes that back. */
+  moved?: ChannelMove;
+}
+
+export interface ChannelMove {
+  /** The category that it left. */
+  from: string | null;
+  /** The channel's own rules before and after. */
+  before: Overwrite[];
+  after: Overwrite[];
+  /** When something last happened there. */
+  lastTs: number | undefined;
 }
 
 /** A line of the community's log of changes. */
@@ -134,6 +148,8 @@ export interface ActivityRecord {
   detail: string | null;
   /** Whom it was done to, where the target is the place. A name in the detail would outlive its account. */
   personId?: string;
+  /** The event that it was about, where the target is the room. */
+  meetingId?: string;
   at: number;
 }
 

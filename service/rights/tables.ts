@@ -21,6 +21,8 @@ export const orgTables = tableSet((store) => {
     categories: store.table<CategoryRecord>("categories"),
     members,
     membersOf: members.index("orgId", "role", "joinedAt"),
+    botsOf: members.index("orgId", "isBot", "role", "joinedAt"),
+    nicknamed: members.index("orgId", "nickname"),
     orgsOf: members.index("userId", "joinedAt"),
     /** Only guests have an end. */
     endingMembers: members.index("expiresAt"),

@@ -58,7 +58,10 @@ test("a report that is sent twice is there once, and a confirmed one earns the b
     bugHunter: true,
   });
   await expectOk(wear());
-  expect((await ask(service, staff, `GET /v1/users/${ada.userId}`)).user.badges).toEqual(["bug-hunter"]);
+  expect((await ask(service, staff, `GET /v1/users/${ada.userId}`)).user).toMatchObject({
+    badges: ["bug-hunter"],
+    pins: [{ id: "bug-hunter", kind: "vantro" }],
+  });
 });
 
 test("each running warning takes more away, and with its end all of it comes back", async () => {

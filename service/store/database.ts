@@ -119,11 +119,17 @@ export class Database {
   }
 
   close(): void {
-    // Closing alone keeps the lock until the last prepared statement has been collected as garbage.
-    this.connection.exec(
-      "PRAGMA journal_mode = DELETE; PRAGMA locking_mode = NORMAL; SELECT 1 FROM sqlite_schema",
-    );
-    this.connection.close();
+    try {
+      // Closing alone keeps the lock until the last prepared statement has been collected as garbage.
+      this.connection.exec(
+        "PRAGMA journal_mode = DELETE; PRAGMA locking_mode = NORMAL; SELECT 1 FROM sqlite_schema",
+      );
+    } catch (error) {
+      // What the file has no room for stays beside it, where the next start finds it.
+      if (!isDiskFull(error)) throw error;
+    } finally {
+      this.connection.close();
+    }
   }
 
   private prepared(sql: string): Statement {

@@ -21,6 +21,12 @@ export class LargeTable<T extends Stored> extends Records<T> {
   private readonly table: string;
   private readonly indexes = new Map<string, unknown>();
   private readonly orders: (readonly string[])[] = [];
+  private readonly access: Pick<Database, "read" | "run"> = {
+    // Who only looks makes no table: they may read on while the disk is full.
+    read: (sql, ...values) =>
+      this.isMade || this.columns().length > 0 ? this.made().read(sql, ...values) : [],
+    run: (sql, ...values) => this.made().run(sql, ...values),
+  };
   private isMade = false;
 
   constructor(
@@ -32,18 +38,18 @@ export class LargeTable<T extends Stored> extends Records<T> {
   }
 
   get(id: T["id"]): T | undefined {
-    const [text] = this.made().read(`SELECT record FROM ${this.table} WHERE id = ?`, id);
+    const [text] = this.access.read(`SELECT record FROM ${this.table} WHERE id = ?`, id);
     return text === undefined ? undefined : JSON.parse(String(text));
   }
 
   put(record: T): T {
     const sql = `INSERT INTO ${this.table} (id, record) VALUES (?, ?) ON CONFLICT DO UPDATE SET record = excluded.record`;
-    this.made().run(sql, record.id, JSON.stringify(record));
+    this.access.run(sql, record.id, JSON.stringify(record));
     return record;
   }
 
   remove(id: T["id"]): void {
-    this.made().run(`DELETE FROM ${this.table} WHERE id = ?`, id);
+    this.access.run(`DELETE FROM ${this.table} WHERE id = ?`, id);
   }
 
   /**
@@ -55,7 +61,7 @@ export class LargeTable<T extends Stored> extends Records<T> {
       const order = [...new Set([...members, "id" as const])];
       this.orders.push(order);
       this.isMade = false;
-      return new Index<T, K | "id">(() => this.made(), this.table, order);
+      return new Index<T, K | "id">(this.access, this.table, order);
     });
   }
 
@@ -65,10 +71,10 @@ export class LargeTable<T extends Stored> extends Records<T> {
    */
   readOn(after: number, limit: number, containing: string): { records: T[]; end: number | null } {
     const next = `SELECT rowid AS place FROM ${this.table} WHERE rowid > ? ORDER BY rowid LIMIT ?`;
-    const [end] = this.made().read(`SELECT max(place) FROM (${next})`, after, limit);
+    const [end] = this.access.read(`SELECT max(place) FROM (${next})`, after, limit);
     if (typeof end !== "number") return { records: [], end: null };
     const sql = `SELECT record FROM ${this.table} WHERE rowid > ? AND rowid <= ? AND instr(record, ?) > 0`;
-    const found = this.database.read(sql, after, end, containing);
+    const found = this.access.read(sql, after, end, containing);
     return { records: found.map((text) => JSON.parse(String(text))), end };
   }
 
@@ -77,10 +83,14 @@ export class LargeTable<T extends Stored> extends Records<T> {
     this.isMade = false;
   }
 
+  private columns(): unknown[] {
+    return this.database.read("SELECT name FROM pragma_table_xinfo(?)", this.name);
+  }
+
   /** The database, with this table in it. Made only when it is needed, most tables cost a new service nothing. */
   private made(): Database {
     if (this.isMade) return this.database;
-    const known = this.database.read("SELECT name FROM pragma_table_xinfo(?)", this.name);
+    const known = this.columns();
     const columns = [...new Set(this.orders.flat())]
       .filter((member) => member !== "id" && !known.includes(member))
       .map((member) => `${quoted(member)} GENERATED ALWAYS AS (json_extract(record, '$.${quoted(member)}'))`);
@@ -102,7 +112,7 @@ export class LargeTable<T extends Stored> extends Records<T> {
 
 class Index<T extends Stored, K extends keyof T & string> {
   constructor(
-    private readonly made: () => Database,
+    private readonly database: Pick<Database, "read" | "run">,
     private readonly table: string,
     private readonly order: readonly K[],
   ) {}
@@ -111,20 +121,21 @@ class Index<T extends Stored, K extends keyof T & string> {
     const { text, values } = this.condition(where, page);
     const order = this.order.map((member) => `${quoted(member)} ${page.descending ? "DESC" : "ASC"}`);
     const sql = `SELECT record FROM ${this.table} WHERE ${text} ORDER BY ${order.join(", ")} LIMIT ?`;
-    const records = this.made().read(sql, ...values, page.limit ?? -1);
+    const records = this.database.read(sql, ...values, page.limit ?? -1);
     return records.map((record) => JSON.parse(String(record)));
   }
 
   count(where: Partial<Pick<T, K>>, range: Range<Pick<T, K>> = {}): number {
     const { text, values } = this.condition(where, range);
-    return Number(this.made().read(`SELECT count(*) FROM ${this.table} WHERE ${text}`, ...values)[0]);
+    const [count] = this.database.read(`SELECT count(*) FROM ${this.table} WHERE ${text}`, ...values);
+    return Number(count ?? 0);
   }
 
   /** Of a member of the index, so that no record has to be read. */
   sum(member: K, where: Partial<Pick<T, K>>): number {
     const { text, values } = this.condition(where, {});
     const sql = `SELECT total(${quoted(member)}) FROM ${this.table} WHERE ${text}`;
-    return Number(this.made().read(sql, ...values)[0]);
+    return Number(this.database.read(sql, ...values)[0] ?? 0);
   }
 
   /**
@@ -144,7 +155,7 @@ class Index<T extends Stored, K extends keyof T & string> {
     for (;;) {
       const { text, values } = this.condition(where, { after: last });
       const sql = `SELECT ${column} FROM ${this.table} WHERE ${text} ORDER BY ${column} LIMIT 1`;
-      const [value] = this.made().read(sql, ...values);
+      const [value] = this.database.read(sql, ...values);
       if (value === undefined) return counts;
       last = { [member]: value } as Partial<Pick<T, K>>;
       const count = this.count({ ...where, ...last }, { after });
@@ -156,12 +167,12 @@ class Index<T extends Stored, K extends keyof T & string> {
   removeSome(where: Partial<Pick<T, K>>, limit: number, range: Range<Pick<T, K>> = {}): number {
     const { text, values } = this.condition(where, range);
     const found = `SELECT rowid FROM ${this.table} WHERE ${text} LIMIT ?`;
-    return this.made().run(`DELETE FROM ${this.table} WHERE rowid IN (${found})`, ...values, limit);
+    return this.database.run(`DELETE FROM ${this.table} WHERE rowid IN (${found})`, ...values, limit);
   }
 
   removeAll(where: Partial<Pick<T, K>>, range: Range<Pick<T, K>> = {}): void {
     const { text, values } = this.condition(where, range);
-    this.made().run(`DELETE FROM ${this.table} WHERE ${text}`, ...values);
+    this.database.run(`DELETE FROM ${this.table} WHERE ${text}`, ...values);
   }
 
   private condition(where: Partial<Pick<T, K>>, { after, before }: Range<Pick<T, K>>) {

@@ -3,9 +3,10 @@ import { join } from "node:path";
 import Libsql from "libsql";
 import { expect, test } from "vitest";
 import { request } from "../testing/client";
-import { changesOf, fullCommunity } from "../testing/full-community";
+import { changesOf, fullCommunity, sendPicture } from "../testing/full-community";
 import { newPerson } from "../testing/people";
-import { serviceForFile } from "../testing/running";
+import { serviceForFile, startTestService } from "../testing/running";
+import { ask } from "../testing/talk";
 
 const service = await serviceForFile();
 
@@ -48,4 +49,43 @@ test("no change is kept without its line in the log", async () => {
     expect([route, status]).toEqual([route, 500]);
     expect(await look(), route).toEqual(before);
   }
+});
+
+test("what no other test changes is kept in one piece", async () => {
+  const service = await startTestService();
+  const owner = await newPerson(service, "Maker");
+  const { orgId, ids } = await fullCommunity(service, owner);
+  const org = `/v1/orgs/${orgId}`;
+  const webhook = `${org}/channels/${ids.channel}/webhooks/${ids.webhook}`;
+  const reactionRoles = `${org}/channels/${ids.channel}/messages/${ids.message}/reaction-roles`;
+  const stage = `/v1/conversations/${ids.room}/stage/speakers/${owner.userId}`;
+  const app = { name: "Calendar", redirectUris: ["https://seeds.test/"] };
+  await ask(service, owner, `PATCH /v1/conversations/${ids.room}`, { stage: true });
+  await ask(service, owner, `PUT ${org}/official-bots/welcomer`, { enabled: true });
+  const { app: made } = await ask(service, owner, "POST /v2/developer/apps", app);
+
+  const pictures = [`${org}/photo`, `${org}/banner`, `${webhook}/avatar`, "/v1/users/me/photo"];
+  pictures.push(`${org}/official-bots/welcomer/avatar`);
+  for (const place of pictures) {
+    await sendPicture(service, owner, `PUT ${place}`);
+    await ask(service, owner, `DELETE ${place}`);
+  }
+  const changes: [route: string, body?: object][] = [
+    [`PATCH ${webhook}`, { name: "Renamed" }],
+    [`PUT ${reactionRoles}`, { reactionRoles: [{ emoji: "🎨", roleId: ids.role }] }],
+    [`DELETE ${reactionRoles}`],
+    [`PUT /v2/orgs/${orgId}/pins/${ids.pin}/holders/${ids.user}`],
+    [`DELETE /v2/orgs/${orgId}/pins/${ids.pin}/holders/${ids.user}`],
+    [`PUT ${org}/voice/members/${ids.user}/mute`, { muted: true }],
+    [`DELETE ${org}/templates`],
+    [`PUT ${stage}`],
+    [`DELETE ${stage}`],
+    [`PATCH /v2/developer/apps/${made.id}`, { ...app, name: "Almanac" }],
+    [`DELETE /v2/developer/apps/${made.id}`],
+    ["PATCH /v2/account", { name: "Somebody" }],
+    ["DELETE /v2/account/key-backup"],
+  ];
+  for (const [route, body] of changes) await ask(service, owner, route, body);
+  // Each service looks at the changes that it was asked for.
+  await service.end();
 });

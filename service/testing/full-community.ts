@@ -52,7 +52,7 @@ export async function fullCommunity(service: RunningService, owner: Person): Pro
   const { template } = await make(`POST ${org}/templates`, {});
   const { invite } = await make(`POST ${org}/invites`, { role: "MEMBER", maxUses: 10, expiresInHours: 24 });
   const role = await newRole(service, community, "Artists", ["messages.manage"]);
-  const { pin } = await sendPicture(service, owner, `/v2/orgs/${orgId}/pins?name=Star`);
+  const { pin } = await sendPicture(service, owner, `POST /v2/orgs/${orgId}/pins?name=Star`);
 
   const { rev } = await make(`GET ${org}/lobby/settings`);
   const buttons = [{ label: "Go", channelId: channel.id }];
@@ -91,13 +91,12 @@ export async function fullCommunity(service: RunningService, owner: Person): Pro
   return { ...community, member, guest, banned, ids };
 }
 
-export async function sendPicture({ origin }: RunningService, { token }: Person, path: string) {
+export async function sendPicture({ origin }: RunningService, { token }: Person, route: string) {
+  const [method, path] = route.split(" ");
   const body = new Uint8Array(drawPng(64, () => [90, 120, 60, 255]));
-  const answer = await fetch(origin + path, {
-    method: "POST",
-    body,
-    headers: { authorization: `Bearer ${token}` },
-  });
+  const headers = { authorization: `Bearer ${token}` };
+  const answer = await fetch(origin + path, { method, body, headers });
+  if (!answer.ok) throw new Error(`${route} was answered with ${answer.status}`);
   return await answer.json();
 }
 

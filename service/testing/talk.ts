@@ -15,7 +15,11 @@ export function ask(
   return expectOk(request(service.origin, route, body, person.token));
 }
 
-export async function openDirect(service: RunningService, one: Person, other: Person): Promise<string> {
+export async function openDirect(
+  service: RunningService,
+  one: Person,
+  other: Pick<Person, "userId">,
+): Promise<string> {
   const { conversation } = await ask(service, one, "POST /v1/conversations/dm", { userId: other.userId });
   return conversation.id;
 }

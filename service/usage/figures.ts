@@ -6,15 +6,14 @@ import { dayOf } from "../calendar-day";
 import { activeRoles } from "../communities/describe-role";
 import { conversationTables } from "../conversations/tables";
 import { type Limited, limitOf } from "../org-limits";
-import { channelsIn, memberIdsOfOrg } from "../rights/org-members";
+import { channelsIn, countPeople, memberIdsOfOrg } from "../rights/org-members";
 import type { OrgRecord } from "../rights/records";
-import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
 import { countWebhooks } from "../webhooks/webhook-records";
 
 /** Limits count the same things. */
 const COUNTED: readonly [Limited, (service: Service, org: OrgRecord) => number][] = [
-  ["members", (service, { id }) => orgTables(service).membersOf.count({ orgId: id })],
+  ["members", (service, { id }) => countPeople(service, id)],
   ["storage.bytes", (service, { id }) => storedIn(service, id).bytes],
   ["roles.custom", (service, org) => activeRoles(service, org).length],
   ["integrations.webhooks", (service, { id }) => countWebhooks(service, id)],
@@ -51,7 +50,7 @@ export function measure(service: Service, org: OrgRecord, days: number) {
         ...total,
         metric: "seats.members",
         label: "Members",
-        total: orgTables(service).membersOf.count({ orgId: org.id }),
+        total: countPeople(service, org.id),
       },
       {
         ...total,

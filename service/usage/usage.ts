@@ -4,7 +4,7 @@ import { storedIn } from "../attachments/storage";
 import { activeRoles } from "../communities/describe-role";
 import { countInvitations } from "../communities/invitations";
 import type { Call } from "../http";
-import { channelsIn, countRole } from "../rights/org-members";
+import { channelsIn, countPeople } from "../rights/org-members";
 import { demand, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
@@ -24,13 +24,13 @@ export function usageRoutes(service: Service): Routes {
     "GET /v1/orgs/:org/usage": (call) => {
       const org = open(call);
       const [owners, admins, members, guests] = (["OWNER", "ADMIN", "MEMBER", "GUEST"] as const).map((role) =>
-        countRole(service, org.id, role),
+        countPeople(service, org.id, { role }),
       );
       const channels = channelsIn(service, org.id);
       const archivedChannels = channels.filter(({ archived }) => archived).length;
-      const { membersOf, categories } = orgTables(service);
+      const { categories } = orgTables(service);
       return {
-        members: { total: membersOf.count({ orgId: org.id }), owners, admins, members, guests },
+        members: { total: countPeople(service, org.id), owners, admins, members, guests },
         structure: {
           categories: categories.listBy("orgId", org.id).length,
           channels: channels.length - archivedChannels,

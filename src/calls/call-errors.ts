@@ -1,6 +1,7 @@
 /** How calls fail, and what the user reads of it. */
 import { ApiError } from "../application/api/api";
 import { ReadableError } from "../application/readable-error";
+import { refusedDeviceText } from "../application/refused-device";
 import type { DeviceIssue } from "./call-state";
 
 /** Ends the call, which shows the message. */
@@ -31,8 +32,7 @@ export class ScreenShareUnavailable extends ReadableError {
 export const CALL_ERROR_TEXTS = {
   NO_KEY: "Couldn't get this call's encryption key, so the call wasn't joined. Ask the caller to try again.",
   KEY_NOT_SENT: "Couldn't send the call's encryption key, so the other person can't join. Try calling again.",
-  UNSUPPORTED:
-    "This browser can't encrypt call media end to end. Use a current Chrome, Edge, Firefox or Safari, or answer on your phone.",
+  UNSUPPORTED: "This computer can't encrypt call media end to end. Update Vantro, or answer on your phone.",
   KEY_CHANGED: "Someone's security key in this conversation changed. Review it before calling.",
   forApi: apiText,
   forConnect: connectText,
@@ -60,7 +60,7 @@ function connectText(error: unknown): string {
     return "The call's media server didn't answer in time. The network may block it; try another network.";
   }
   if (/401|unauthori[sz]ed|permission|token/i.test(words)) {
-    return "The call server refused this browser's call pass. Try calling again.";
+    return "The call server refused this computer's call pass. Try calling again.";
   }
   return "Couldn't connect to the call's media server. Check your connection and try again.";
 }
@@ -68,11 +68,11 @@ function connectText(error: unknown): string {
 function deviceText(kind: "microphone" | "camera", issue: DeviceIssue): string {
   switch (issue) {
     case "denied":
-      return `Vantro isn't allowed to use your ${kind}. Allow it in your browser's site settings (the icon next to the address), then try again.`;
+      return refusedDeviceText(kind);
     case "missing":
       return `No ${kind} was found. Connect one, then try again.`;
     case "busy":
-      return `Your ${kind} is in use by another app or tab. Close it there, then try again.`;
+      return `Your ${kind} is in use by another app. Close it there, then try again.`;
     default:
       return `Couldn't start your ${kind}. Try again.`;
   }

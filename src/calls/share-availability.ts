@@ -9,7 +9,7 @@ export function screenShareAvailability(): { ok: boolean; reason: string | null 
   }
   if (!navigator.mediaDevices?.getDisplayMedia) {
     return refuse(
-      "This browser doesn't support sharing your screen. Share from a supported desktop browser. You can still watch screens shared by other people here.",
+      "This computer doesn't support sharing your screen. You can still watch screens shared by other people here.",
     );
   }
   return { ok: true, reason: null };
@@ -25,7 +25,7 @@ export function shareShortfallText({
   const { label, width, height, frameRate } = SHARE_QUALITY_PRESETS[quality];
   const parts: string[] = [];
   if (captured && captured.width < 0.95 * width && captured.height < 0.95 * height) {
-    parts.push(`your browser captures ${captured.width}×${captured.height}`);
+    parts.push(`your computer captures ${captured.width}×${captured.height}`);
   }
   if (captured?.frameRate && captured.frameRate < 0.9 * frameRate) {
     parts.push(`at most ${Math.round(captured.frameRate)} frames a second`);

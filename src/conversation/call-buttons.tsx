@@ -22,7 +22,7 @@ const HINDRANCES: readonly [(place: CallPlace) => boolean, string][] = [
   [({ serverCalling }) => !serverCalling, "Calling isn't set up on this server"],
   [
     ({ supported }) => !supported,
-    "This browser can't encrypt call media end to end. Use a current Chrome, Edge, Firefox or Safari, or answer on your phone.",
+    "This computer can't encrypt call media end to end. Update Vantro, or answer on your phone.",
   ],
   [({ archived }) => archived, "This channel is archived"],
   [({ canPost }) => !canPost, "You can't start calls here"],

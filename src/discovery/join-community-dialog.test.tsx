@@ -1,6 +1,7 @@
 import { screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
+import { ORIGIN } from "../../contract/deployment";
 import { ApiError } from "../application/api/api";
 import { getPreferences } from "../application/preferences/prefs";
 import { makeOrg } from "../testing/records";
@@ -30,6 +31,18 @@ it.each([
   await press("Continue");
   await screen.findByText("You've been invited to join");
   expect(engine.requests.map(({ body }) => body)).toEqual([{ code: asked }, { code: asked }]);
+});
+
+it("tries a pasted link again that names an invitation in the community's own words", async () => {
+  const answers = [new ApiError(503, "down", "Down for a moment."), preview()];
+  await renderSignedIn(<JoinCommunityDialog onClose={() => {}} />, {
+    answers: { "POST /v1/invites/preview": () => answers.shift() },
+  });
+  await userEvent.type(screen.getByLabelText("Invitation code"), `${ORIGIN}/invite/our-community`);
+  await press("Continue");
+  await screen.findByText("Down for a moment.");
+  await press("Continue");
+  await screen.findByText("You've been invited to join");
 });
 
 it("finds the code in a pasted message, and tells when the invitation ends before its guest has joined", async () => {

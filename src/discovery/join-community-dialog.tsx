@@ -15,7 +15,6 @@ import { getRoleLabel } from "../community/roles/base-roles";
 import { formatMemberCount } from "../i18n/numbers";
 import { AccentBanner } from "./accent-banner";
 import { checkInviteCode } from "./invite-code";
-import { useFirstVisit } from "./onboarding/first-visit";
 import "./join-community-dialog.css";
 
 const describeCheck = describeWith("Couldn't check that code.");
@@ -35,13 +34,13 @@ function InvitationDialog({ code = "", onClose }: JoinCommunityDialogProps) {
   const engine = useEngine();
   const word = useServerFeature("community-channels") ? "community" : "workspace";
   const action = useAction(describeCheck);
-  const [linked] = useState(() => inviteCodeOfLinkEnd(code));
+  /** What a link has led to, which may be a community's own name for its invitation: typed, it would be no code. */
+  const [linked, setLinked] = useState(() => inviteCodeOfLinkEnd(code));
   const [typed, setTyped] = useState(linked);
   const [found, setFound] = useState<{ code: string; preview: InvitePreview } | null>(null);
 
   const check = () => {
     const judged = checkInviteCode(typed);
-    // A community's own name for its invitation is only known by the link that it came in.
     const asked =
       typed === linked ? linked : (findInviteCode(typed) ?? (judged.kind === "ok" ? judged.code : null));
     if (!asked) {
@@ -49,6 +48,7 @@ function InvitationDialog({ code = "", onClose }: JoinCommunityDialogProps) {
         judged.kind === "invalid" ? judged.reason : "Enter the invitation code you were given.",
       );
     }
+    setLinked(asked);
     setTyped(asked);
     void action.run(async () => setFound({ code: asked, preview: await previewInvite(engine, asked) }));
   };
@@ -92,7 +92,6 @@ interface LandingProps {
 
 function Landing({ code, preview, word, onClose, onOther }: LandingProps) {
   const engine = useEngine();
-  const visit = useFirstVisit();
   const [describe] = useState(() => describeWith(`Couldn't join the ${word}.`));
   const action = useAction(describe);
   const { org, alreadyMember, banned, invitesPaused } = preview;
@@ -105,7 +104,7 @@ function Landing({ code, preview, word, onClose, onOther }: LandingProps) {
     action.run(async () => {
       const joined = await acceptInvite(engine, code);
       onClose();
-      visit(joined);
+      openCommunity(joined.id);
     });
   const label = alreadyMember ? "You're already in. Open it" : `Join ${name}`;
   return (

@@ -40,7 +40,7 @@ export async function preparePhoto(file: File, quality: PhotoQuality = "auto"): 
     // It says the same as a browser that can't draw.
   }
   throw new ReadableError(
-    `"${file.name}" couldn't be prepared in this browser. Choose Original to send it as it is.`,
+    `"${file.name}" couldn't be prepared on this computer. Choose Original to send it as it is.`,
   );
 }
 

@@ -47,7 +47,9 @@ test.each([
   [-MINUTE, "just now"],
   [44_999, "just now"],
   [45_000, "1 min ago"],
+  [59.6 * MINUTE, "1 h ago"],
   [HOUR, "1 h ago"],
+  [23.6 * HOUR, "Yesterday"],
   [DAY, "Yesterday"],
 ])("%d ms ago reads %s", (passed, text) => {
   expect(formatTimeAgo(NOW - passed, NOW)).toBe(text);
@@ -56,7 +58,9 @@ test.each([
 test.each([
   [0, "now"],
   [1, "in 1 min"],
+  [59.6 * MINUTE, "in 1 h"],
   [90 * MINUTE, "in 2 h"],
+  [23.6 * HOUR, "in 1 day"],
   [DAY, "in 1 day"],
   [13 * DAY, "in 13 days"],
   [14 * DAY, "on May 29"],

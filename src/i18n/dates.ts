@@ -144,21 +144,21 @@ function nearDay(daysAgo: 0 | 1): string {
 
 export function formatTimeAgo(time: number, now = Date.now()): string {
   const passed = now - time;
-  if (passed >= DAY_MS) return formatDayLabel(time, now);
   if (passed < 45_000) return awayFromNow(0, "second", (t) => t("time_just_now"));
   const minutes = Math.round(passed / MINUTE_MS);
-  if (passed < HOUR_MS) return awayFromNow(-minutes, "minute", (t) => t("time_min_ago", { n: minutes }));
+  if (minutes < 60) return awayFromNow(-minutes, "minute", (t) => t("time_min_ago", { n: minutes }));
   const hours = Math.round(passed / HOUR_MS);
-  return awayFromNow(-hours, "hour", (t) => t("time_h_ago", { n: hours }));
+  if (hours < 24) return awayFromNow(-hours, "hour", (t) => t("time_h_ago", { n: hours }));
+  return formatDayLabel(time, now);
 }
 
 export function formatTimeUntil(time: number, now = Date.now()): string {
   const left = time - now;
   if (left <= 0) return awayFromNow(0, "second", (t) => t("time_now"));
   const minutes = Math.ceil(left / MINUTE_MS);
-  if (left < HOUR_MS) return awayFromNow(minutes, "minute", (t) => t("time_in_min", { n: minutes }));
+  if (minutes < 60) return awayFromNow(minutes, "minute", (t) => t("time_in_min", { n: minutes }));
   const hours = Math.round(left / HOUR_MS);
-  if (left < DAY_MS) return awayFromNow(hours, "hour", (t) => t("time_in_h", { n: hours }));
+  if (hours < 24) return awayFromNow(hours, "hour", (t) => t("time_in_h", { n: hours }));
   const days = Math.round(left / DAY_MS);
   if (days < 14) {
     return awayFromNow(days, "day", (t) => t(days === 1 ? "time_in_day" : "time_in_days", { n: days }));

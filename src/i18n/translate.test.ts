@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { defaultTranslationTarget, TranslationError, translateOnDevice } from "./translate";
 
 const MODEL_UNAVAILABLE =
-  "Translation isn't available in this browser right now: its language model couldn't be loaded.";
+  "Translation isn't available on this computer right now: its language model couldn't be loaded.";
 
 /** Stands in for the browser's services: a French text, a translator that has to fetch its model first. */
 function browserWith({
@@ -49,11 +49,11 @@ test("translates, reports the model's download and releases what it made", async
 });
 
 test.each([
-  [{ detector: "unavailable" }, "This browser can't identify the message's language."],
+  [{ detector: "unavailable" }, "This computer can't identify the message's language."],
   [{ confidence: 0.39 }, "Couldn't tell which language this message is in."],
   [{ language: "und" }, "Couldn't tell which language this message is in."],
   [{ language: "en-US" }, "This message is already in that language."],
-  [{ pair: "unavailable" }, "Translating from this language isn't available in this browser."],
+  [{ pair: "unavailable" }, "Translating from this language isn't available on this computer."],
 ])("with %j it fails with a sentence for the user", async (browser, message) => {
   browserWith(browser);
   await expect(translateOnDevice("Bonjour", "en")).rejects.toThrow(new TranslationError(message));
@@ -61,7 +61,7 @@ test.each([
 
 test("a browser without the services can't translate", async () => {
   await expect(translateOnDevice("Bonjour", "en")).rejects.toThrow(
-    "This browser can't translate on the device.",
+    "This computer can't translate by itself.",
   );
 });
 

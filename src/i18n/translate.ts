@@ -17,7 +17,7 @@ const TRANSLATION_ASK_TIMEOUT_MS = 15_000;
 /** Making a model may first download it. */
 const TRANSLATION_MODEL_TIMEOUT_MS = 120_000;
 const MODEL_UNAVAILABLE_TEXT =
-  "Translation isn't available in this browser right now: its language model couldn't be loaded.";
+  "Translation isn't available on this computer right now: its language model couldn't be loaded.";
 
 interface LanguagePair {
   sourceLanguage: string;
@@ -80,7 +80,7 @@ export async function translateOnDevice(
   limits: Limits = { ask: TRANSLATION_ASK_TIMEOUT_MS, model: TRANSLATION_MODEL_TIMEOUT_MS },
 ): Promise<string> {
   const services = translationServices();
-  if (!services) throw new TranslationError("This browser can't translate on the device.");
+  if (!services) throw new TranslationError("This computer can't translate by itself.");
   const source = await detectLanguage(services, text, limits);
   if (source === target) throw new TranslationError("This message is already in that language.");
   const pair = { sourceLanguage: source, targetLanguage: target };
@@ -94,7 +94,7 @@ async function detectLanguage(
 ): Promise<string> {
   const availability = await withTranslationTimeout(limits.ask, () => LanguageDetector.availability());
   if (availability === "unavailable") {
-    throw new TranslationError("This browser can't identify the message's language.");
+    throw new TranslationError("This computer can't identify the message's language.");
   }
   const detector = await withTranslationTimeout(limits.model, () => LanguageDetector.create());
   try {
@@ -118,7 +118,7 @@ async function translatePair(
 ): Promise<string> {
   const availability = await withTranslationTimeout(limits.ask, () => Translator.availability(pair));
   if (availability === "unavailable") {
-    throw new TranslationError("Translating from this language isn't available in this browser.");
+    throw new TranslationError("Translating from this language isn't available on this computer.");
   }
   const monitor = (download: DownloadMonitor) =>
     download.addEventListener("downloadprogress", ({ loaded }) => onProgress?.(loaded));

@@ -85,8 +85,10 @@ test("the settings of the account lead to those of the computer", async () => {
   installFakeDesktop();
   render(<DesktopRoot />);
   await screen.findByText("The app");
-  act(openDesktopSettings);
-  await screen.findByRole("dialog", { name: "Desktop settings" });
+  const shown = vi.spyOn(HTMLElement.prototype, "scrollIntoView");
+  act(() => openDesktopSettings("permissions"));
+  const part = await screen.findByRole("region", { name: "Device permissions" });
+  expect(shown.mock.contexts).toEqual([part]);
 });
 
 test("a ready update is offered until the settings are open", async () => {

@@ -4,7 +4,7 @@ import { ensureCurveSupport } from "../../contract/crypto/curve-fallback";
 import type { DesktopState, VantroDesktop } from "../../desktop/shared/bridge";
 import { initRuntimeConfig } from "../application/api/config";
 import { reportBusy } from "../application/busy";
-import { onDesktopSettings } from "../application/navigation/desktop-settings";
+import { type DesktopSettingsPart, onDesktopSettings } from "../application/navigation/desktop-settings";
 import { afterAsking } from "../application/navigation/leaving";
 import { capturePendingLinks } from "../application/navigation/pending-links";
 import { announceRoute, installLinkInterception, navigatePath } from "../application/navigation/routes";
@@ -28,9 +28,10 @@ const DesktopSettingsDialog = lazyDialog(() => import("./desktop-settings"));
 
 export function DesktopRoot() {
   const text = useText();
-  const [settingsOpen, setSettingsOpen] = useState(false);
-  const openSettings = () => {
-    setSettingsOpen(true);
+  /** Where the settings are open. */
+  const [settingsPart, setSettingsPart] = useState<DesktopSettingsPart | null>(null);
+  const openSettings = (part: DesktopSettingsPart = "top") => {
+    setSettingsPart(part);
     // The cache is measured only when somebody asks, and has grown since the start.
     window.vantroDesktop?.state().then(setHostState, () => {});
   };
@@ -53,20 +54,21 @@ export function DesktopRoot() {
         className="desktop-settings-launch"
         title={text("desktop_desktop_settings_ctrl")}
         aria-label={text("desktop_desktop_settings")}
-        onClick={openSettings}
+        onClick={() => openSettings()}
       >
         ⚙
       </button>
-      {hostState?.update.status === "downloaded" && !settingsOpen && (
-        <button type="button" className="button desktop-update-toast" onClick={openSettings}>
+      {hostState?.update.status === "downloaded" && !settingsPart && (
+        <button type="button" className="button desktop-update-toast" onClick={() => openSettings()}>
           {text("desktop_vantro_update_ready")}
         </button>
       )}
-      {settingsOpen && hostState && (
+      {settingsPart && hostState && (
         <DesktopSettingsDialog
+          part={settingsPart}
           state={hostState}
           onState={setHostState}
-          onClose={() => setSettingsOpen(false)}
+          onClose={() => setSettingsPart(null)}
         />
       )}
     </>
@@ -74,7 +76,7 @@ export function DesktopRoot() {
 }
 
 /** Starts the page once, and stays in touch with the host for as long as the page lives. */
-function useHost(onSettings: () => void) {
+function useHost(onSettings: (part?: DesktopSettingsPart) => void) {
   const [hostState, setHostState] = useState<DesktopState | null>(null);
   const [ready, setReady] = useState(false);
   const [failure, setFailure] = useState<string | null>(null);
@@ -100,7 +102,7 @@ function useHost(onSettings: () => void) {
       desktop.onSettings(() => openSettings()),
       desktop.onNavigate(followHost),
       onSettingsShortcut(() => openSettings()),
-      onDesktopSettings(() => openSettings()),
+      onDesktopSettings((part) => openSettings(part)),
     ];
     prepare(desktop, takeState)
       .then(

@@ -1,6 +1,7 @@
 /** The page's window onto the host: what it knows of this computer, its preferences, its cache, devices and updates. */
 import { useState } from "react";
 import type { Capability, DesktopPreferences, DesktopState } from "../../desktop/shared/bridge";
+import type { DesktopSettingsPart } from "../application/navigation/desktop-settings";
 import { navigateTo } from "../application/navigation/routes";
 import { NOTICES_IMPOSSIBLE } from "../application/notifications/show-notification";
 import { clearMediaCache } from "../application/storage/media-cache";
@@ -12,12 +13,14 @@ import { Choice, type Run, Section, type SectionProps, Switch } from "./settings
 import "./desktop-settings.css";
 
 interface DesktopSettingsDialogProps {
+  /** To which the user is led. */
+  part?: DesktopSettingsPart;
   state: DesktopState;
   onState: (state: DesktopState) => void;
   onClose: () => void;
 }
 
-export default function DesktopSettingsDialog({ state, onState, onClose }: DesktopSettingsDialogProps) {
+export default function DesktopSettingsDialog({ part, state, onState, onClose }: DesktopSettingsDialogProps) {
   const text = useText();
   const [error, setError] = useState<string | null>(null);
   const [notice, setNotice] = useState<string | null>(null);
@@ -72,9 +75,9 @@ export default function DesktopSettingsDialog({ state, onState, onClose }: Deskt
       <Performance {...section} />
       <Cache {...section} onClear={clearCache} />
       <Callbacks {...section} />
-      <Permissions {...section} onReset={resetPermissions} />
+      <Permissions {...section} isSought={part === "permissions"} onReset={resetPermissions} />
       <DeviceSection {...section} onNotice={setNotice} />
-      <Behavior {...section} />
+      <Behavior {...section} isSought={part === "behavior"} />
       <Updates {...section} />
       <About {...section} />
     </ModalDialog>
@@ -219,14 +222,18 @@ function Callbacks({ state, text }: SectionProps) {
 
 const CAPABILITIES: readonly Capability[] = ["microphone", "camera", "speakers"];
 
-function Permissions({ state, text, onReset }: SectionProps & { onReset: () => void }) {
+interface SoughtProps extends SectionProps {
+  isSought: boolean;
+}
+
+function Permissions({ state, text, isSought, onReset }: SoughtProps & { onReset: () => void }) {
   const answerText = (capability: Capability): LabelKey => {
     const answer = state.permissions[capability];
     if (answer === undefined) return "desktop_ask_when_needed";
     return answer ? "desktop_allowed" : "desktop_blocked";
   };
   return (
-    <Section title={text("desktop_device_permissions")}>
+    <Section title={text("desktop_device_permissions")} isSought={isSought}>
       <p className="faint">
         {text("desktop_windows_privacy_settings_also_control_access_resetting_affects_f")}
       </p>
@@ -238,11 +245,11 @@ function Permissions({ state, text, onReset }: SectionProps & { onReset: () => v
   );
 }
 
-function Behavior({ state, text, change }: SectionProps) {
+function Behavior({ state, text, change, isSought }: SoughtProps) {
   const { closeToTray, startAtLogin, notifications } = state.preferences;
   const works = (preference: keyof DesktopPreferences) => !state.withoutEffect.includes(preference);
   return (
-    <Section title={text("desktop_desktop_behavior")}>
+    <Section title={text("desktop_desktop_behavior")} isSought={isSought}>
       {works("closeToTray") && (
         <Switch
           label={text("desktop_keep_vantro_in_the_tray_when_its_window_closes")}

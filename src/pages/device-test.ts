@@ -1,4 +1,5 @@
 /** Opens a microphone or camera for ten seconds, which proves that it can be used. */
+import { RefusedDeviceError } from "../application/refused-device";
 
 const TEST_LENGTH = 10_000;
 
@@ -25,7 +26,11 @@ export class DeviceTest {
     this.stop();
     const generation = this.generation;
     const isCamera = device === "camera";
-    const stream = await navigator.mediaDevices.getUserMedia(isCamera ? { video: true } : { audio: true });
+    const wanted = isCamera ? { video: true } : { audio: true };
+    const stream = await navigator.mediaDevices.getUserMedia(wanted).catch((error) => {
+      const isRefused = error instanceof DOMException && error.name === "NotAllowedError";
+      throw isRefused ? new RefusedDeviceError(device) : error;
+    });
     if (generation !== this.generation) {
       stopTracks(stream);
       return false;

@@ -1,11 +1,11 @@
 import { createRoot } from "react-dom/client";
-import { returnFocusAfterWork } from "../application/ui/busy-focus";
 import { keepDoubleClicksInPlace } from "../application/ui/double-clicks";
+import { hideReadIconNames } from "../application/ui/icon-names";
 import { ScreenSharePicker } from "./capture-picker";
 import { DesktopRoot } from "./desktop-root";
 
 export function mount(container: HTMLElement, isPicker: boolean): void {
   keepDoubleClicksInPlace();
-  returnFocusAfterWork();
+  hideReadIconNames();
   createRoot(container).render(isPicker ? <ScreenSharePicker /> : <DesktopRoot />);
 }

@@ -1,5 +1,5 @@
 /** What the sections of the desktop settings are made of. */
-import { type ReactNode, useId } from "react";
+import { type ReactNode, useEffect, useId, useRef } from "react";
 import type { DesktopPreferences, DesktopState, VantroDesktop } from "../../desktop/shared/bridge";
 import type { useText } from "../i18n/text";
 
@@ -13,10 +13,21 @@ export interface SectionProps {
   change: (patch: Partial<DesktopPreferences>) => void;
 }
 
-export function Section({ title, children }: { title: string; children: ReactNode }) {
+interface SectionFrameProps {
+  title: string;
+  /** The user is led to it. */
+  isSought?: boolean;
+  children: ReactNode;
+}
+
+export function Section({ title, isSought = false, children }: SectionFrameProps) {
   const id = useId();
+  const section = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (isSought) section.current?.scrollIntoView();
+  }, [isSought]);
   return (
-    <section aria-labelledby={id}>
+    <section ref={section} aria-labelledby={id}>
       <h3 id={id}>{title}</h3>
       {children}
     </section>

@@ -1,7 +1,7 @@
 /** Friendships: the lists of both sides' wishes, and inviting somebody to a community. */
 import * as v from "valibot";
 import type { Org } from "../../contract/communities/community-records";
-import { UserSummary } from "../../contract/people/people-records";
+import { type UserProfile, UserSummary } from "../../contract/people/people-records";
 import { integer, record } from "../../contract/reading/record";
 import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
@@ -74,6 +74,12 @@ export function invitableCommunities(orgs: readonly Org[]): Org[] {
   return orgs
     .filter(({ myRole }) => myRole && myRole !== "GUEST")
     .sort((one, other) => one.name.toLowerCase().localeCompare(other.name.toLowerCase()));
+}
+
+/** Those that the person doesn't belong to yet. */
+export function communitiesToOffer(orgs: readonly Org[], person: UserProfile | null): Org[] {
+  const shared = new Set(person?.mutualCommunities?.map(({ id }) => id));
+  return invitableCommunities(orgs).filter(({ id }) => !shared.has(id));
 }
 
 /** Sends a link that works once. */

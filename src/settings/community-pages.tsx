@@ -2,6 +2,7 @@
 import {
   Ban,
   BookOpen,
+  BookText,
   Bot,
   Calendar,
   ChartColumn,
@@ -14,7 +15,6 @@ import {
   type LucideIcon,
   Palette,
   Pin,
-  ScrollText,
   ShieldCheck,
   SmilePlus,
   Sprout,
@@ -79,7 +79,7 @@ export const COMMUNITY_SETTINGS_PAGES: readonly CommunitySettingsPage[] = [
   {
     key: "rules",
     label: "Rules",
-    Icon: ScrollText,
+    Icon: BookText,
     Page: lazyPiece(() => import("../discovery/rules/rules-settings-page")),
     needs: ["rules-channel"],
     isShown: ({ canManageOrg }) => canManageOrg,

@@ -62,7 +62,7 @@ export default function ShortcutsPage({ title }: { title: string }) {
       title={title}
       lead={
         <>
-          Click a shortcut and press the keys you want. Esc cancels. Saved in this browser.{" "}
+          Click a shortcut and press the keys you want. Esc cancels. Saved on this computer.{" "}
           <KeyCaps keys={comboKeyLabels(shortcutCombo(keybinds, "showShortcuts"))} /> shows them anywhere.
         </>
       }

@@ -30,7 +30,6 @@ const CreateCommunityDialog = lazyDialog(() => import("../discovery/create-commu
 const JoinCommunityDialog = lazyDialog(() => import("../discovery/join-community-dialog"));
 const TemplateDialog = lazyDialog(() => import("../discovery/template-dialog"));
 const BrowseChannelsDialog = lazyDialog(() => import("../discovery/browse-channels-dialog"));
-const FirstStepsDialog = lazyDialog(() => import("../discovery/onboarding/first-steps-dialog"));
 const InviteFriendsDialog = lazyDialog(() => import("../community/invitations/invite-friends-dialog"));
 
 const DIALOGS: DialogTable = {
@@ -49,7 +48,6 @@ const DIALOGS: DialogTable = {
     <CreateCommunityDialog discord={discord} onClose={onClose} />
   ),
   joinWorkspace: ({ code }, { onClose }) => <JoinCommunityDialog code={code} onClose={onClose} />,
-  firstSteps: ({ orgId }, { onClose }) => <FirstStepsDialog orgId={orgId} onClose={onClose} />,
   template: ({ code }, { onClose }) => <TemplateDialog code={code} onClose={onClose} />,
   addMembers: ({ orgId = null }, place) => {
     const id = orgId ?? place.orgId;

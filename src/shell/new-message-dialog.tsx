@@ -89,7 +89,7 @@ function NobodyFound({ query, federated }: { query: string; federated: boolean }
   const place = useCommunityChannelsEnabled() ? "community" : "workspace";
   const words = {
     phone:
-      "No one found with that number. People only appear here by phone if they allow it (Settings › Privacy).",
+      "No one found with that number. People only appear here by phone if they allow it (Settings › Privacy & security).",
     address: federated
       ? "No one found at that address."
       : "This Vantro server doesn't connect to other servers, so addresses like @name:server can't be reached.",

@@ -41,6 +41,16 @@ test("the community chosen on another device shows, and only later choices are t
   await vi.waitFor(() => expect(told()).toEqual([{ selectedWorkspaceId: "attic" }]));
 });
 
+test("who has none keeps the place when they are added to one, until they choose it", async () => {
+  const engine = await makeEngine({ state: { orgs: [], synced: true } });
+  await renderSignedIn(<Selected />, engine);
+  const shown = () => screen.getByRole("status").textContent;
+  act(() => engine.state.update((state) => ({ ...state, orgs: [makeOrg("garden")] })));
+  expect(shown()).toBe("");
+  act(() => updatePreferences({ orgId: "garden" }));
+  expect(shown()).toBe("garden");
+});
+
 test("a choice made before the service has answered stays, and is told", async () => {
   const { answer, shown, told } = await start();
   act(() => updatePreferences({ orgId: "attic" }));

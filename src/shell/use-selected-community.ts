@@ -11,12 +11,16 @@ export function useSelectedCommunity(): Org | null {
   const preferred = usePreferences().orgId;
   const synced = useAppState((state) => state.synced);
   const { conversationId } = useRoute();
+  /** Whoever has none stays where they are when somebody adds them to one. */
+  const [hasNone, setNone] = useState(false);
   const selected = useAppState(({ orgs, conversations }) => {
     // A channel may be opened from anywhere: the frame around it is its own community's.
     const openId = conversationId && conversations[conversationId]?.orgId;
-    return orgs.find(({ id }) => id === openId) ?? orgs.find(({ id }) => id === preferred) ?? orgs[0] ?? null;
+    const chosen = orgs.find(({ id }) => id === openId) ?? orgs.find(({ id }) => id === preferred);
+    return chosen ?? (hasNone ? null : (orgs[0] ?? null));
   });
   const selectedId = selected?.id ?? null;
+  useEffect(() => setNone(synced && selectedId === null), [synced, selectedId]);
   useEffect(() => {
     if (synced && getPreferences().orgId !== selectedId) updatePreferences({ orgId: selectedId });
   }, [synced, selectedId]);

@@ -1,5 +1,5 @@
 /** The signed-in user at the foot of the sidebar: how they appear, and the way to their accounts and settings. */
-import { ChevronsUpDown, LogOut, RotateCw, SlidersHorizontal, UserPlus, Users } from "lucide-react";
+import { ChevronsUpDown, LogOut, RotateCw, Settings, UserPlus, Users } from "lucide-react";
 import type { CSSProperties } from "react";
 import { useAccountActions } from "../application/account/account-actions";
 import { navigateTo } from "../application/navigation/routes";
@@ -73,7 +73,7 @@ export function UserPanel() {
           title="Settings"
           onClick={() => navigateTo({ section: "settings", settingsPage: "account" })}
         >
-          <SlidersHorizontal size={18} aria-hidden />
+          <Settings size={18} aria-hidden />
         </button>
       </div>
       {menu.ui}

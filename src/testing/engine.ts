@@ -97,6 +97,7 @@ export async function makeEngine(options: TestEngineOptions = {}): Promise<TestE
       },
       reconnectNow: () => {},
       idle: async () => {},
+      awayMs: 0,
     },
     get device() {
       return device;

@@ -8,13 +8,11 @@ import {
 } from "../../bot-records/official-bots";
 import { joinOrg } from "../../communities/membership";
 import { ApiFailure, unlessRefused } from "../../failure";
-import { demandRoom } from "../../org-limits";
 import { announcePerson } from "../../people/announce";
 import { log } from "../../rights/activity-log";
 import { announceOrg, leaveOrg } from "../../rights/org-members";
 import { isBanned } from "../../rights/sanctions";
 import type { Standing } from "../../rights/standing";
-import { orgTables } from "../../rights/tables";
 import type { Service } from "../../service";
 import { addBotUser } from "../bot-users";
 import { channelsOf, keepSettings } from "./bot-settings";
@@ -106,8 +104,6 @@ function turnOn(service: Service, standing: Standing, key: OfficialBot): void {
   if (known?.userId && isBanned(service, "bans", org.id, known.userId)) {
     throw new ApiFailure(403, "banned", "This bot is banned here. Unban it from the member list first.");
   }
-  const { membersOf } = orgTables(service);
-  demandRoom(service, org.id, "members", { used: () => membersOf.count({ orgId: org.id }) });
   const userId = known?.userId ?? addBotUser(service, known?.name ?? CATALOGUE[key].name).id;
   joinOrg(service, org, { userId });
   const { settings } = keep(service, standing, key, { userId });

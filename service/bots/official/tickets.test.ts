@@ -1,8 +1,10 @@
-import { test } from "vitest";
+import { expect, test } from "vitest";
 import { ticketTables } from "../../bot-records/tickets";
 import { MOST_CHANNELS } from "../../communities/channels";
 import { placeTables } from "../../rights/tables";
 import type { Store } from "../../store/store";
+import { turnOnBot } from "../../testing/bots";
+import { request } from "../../testing/client";
 import { newPerson } from "../../testing/people";
 import { editRecords } from "../../testing/records";
 import { serviceForFile } from "../../testing/running";
@@ -33,4 +35,20 @@ test("closed tickets take no room from the channels of a community", async () =>
   };
   await service.restart(() => editRecords(service.data, addTickets));
   await ask(service, ada, `POST /v1/orgs/${orgId}/channels`, { name: "more", kind: "PUBLIC" });
+});
+
+test("a ticket whose channel is restored is open again, and can be closed again", async () => {
+  const ada = await newPerson(service, "Bea");
+  const community = await newCommunity(service, ada);
+  await turnOnBot(service, community, "tickets");
+  const place = `/v1/orgs/${community.orgId}/tickets`;
+  const { ticket } = await ask(service, ada, `POST ${place}`, { about: "Help", notABugReport: true });
+  const close = `POST ${place}/${ticket.channelId}/close`;
+  const listed = async () => (await ask(service, ada, `GET ${place}`)).tickets.length;
+  await ask(service, ada, close);
+  expect(await listed()).toBe(0);
+  await ask(service, ada, `PATCH /v1/conversations/${ticket.channelId}`, { archived: false });
+  expect(await listed()).toBe(1);
+  await ask(service, ada, close);
+  expect((await request(service.origin, close, {}, ada.token)).code).toBe("ticket_closed");
 });

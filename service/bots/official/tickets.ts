@@ -112,6 +112,13 @@ function channelOf(service: Service, { id }: TicketRecord): ConversationRecord |
   return conversationTables(service).conversations.get(id);
 }
 
+/** Whoever looks after channels can close a ticket by its channel, and open it again. */
+function openChannelOf(service: Service, ticket: TicketRecord): ConversationRecord {
+  const channel = channelOf(service, ticket);
+  if (channel && !channel.archived) return channel;
+  throw new ApiFailure(409, "ticket_closed", "This ticket is already closed.");
+}
+
 interface NewChannel {
   panel: PanelRecord | undefined;
   name: string;
@@ -170,10 +177,7 @@ function firstWords(bot: BotAtWork, { openerId, about }: TicketRecord, panel: Pa
 
 /** Whoever comes second is told that it is closed. */
 export function closeTicket(service: Service, { org, userId }: Standing, ticket: TicketRecord): TicketRecord {
-  const channel = channelOf(service, ticket);
-  if (!ticket.isOpen || !channel || channel.archived) {
-    throw new ApiFailure(409, "ticket_closed", "This ticket is already closed.");
-  }
+  const channel = openChannelOf(service, ticket);
   const name = nameIn(service, org.id, userId);
   const bot = botAtWork(service, org.id, "tickets");
   const now = service.now();
@@ -230,10 +234,7 @@ function wordsOf({ text, attachments = [] }: MessagePayload): string {
 }
 
 export function joinTicket(service: Service, { userId }: Standing, ticket: TicketRecord): void {
-  const channel = channelOf(service, ticket);
-  if (!ticket.isOpen || !channel || channel.archived) {
-    throw new ApiFailure(409, "ticket_closed", "This ticket is already closed.");
-  }
+  const channel = openChannelOf(service, ticket);
   if (membershipOf(service, channel.id, userId)) return;
   letIn(service, channel, userId, { wayIn: "helping" });
   announceTicket(service, channel.id);

@@ -4,6 +4,7 @@ import { withBotDefaults } from "../../../contract/bots/official/bot-settings";
 import { fillPlaceholders } from "../../../contract/bots/official/bot-texts";
 import type { MessageRecord } from "../../conversations/records";
 import { ApiFailure } from "../../failure";
+import { countPeople } from "../../rights/org-members";
 import { orgTables } from "../../rights/tables";
 import { isBot } from "../bot-users";
 import { say } from "../speaking";
@@ -52,12 +53,12 @@ function channelOf(bot: BotAtWork): string {
 export function greet(bot: BotAtWork, userId: string): MessageRecord {
   const { service, orgId } = bot;
   const { messages } = settingsOf(bot);
-  const { orgs, membersOf } = orgTables(service);
+  const { orgs } = orgTables(service);
   const text = fillPlaceholders(messages[randomInt(messages.length)] ?? "", {
     user: mentionOf(service, userId),
     name: nameIn(service, orgId, userId) ?? "",
     server: orgs.get(orgId)?.name ?? "",
-    count: membersOf.count({ orgId }),
+    count: countPeople(service, orgId),
   });
   return say(service, bot.userId, channelOf(bot), { text, mentions: [userId] });
 }

@@ -38,10 +38,11 @@ export class Downlink {
     return this.capacity.isWeak(Date.now());
   }
 
-  receiveReport(packet: RtcpPacket): void {
+  /** What the page says may itself have waited on its way here. */
+  receiveReport(packet: RtcpPacket, wait: number): void {
     if (packet instanceof RtcpRrPacket || packet instanceof RtcpSrPacket) {
       for (const report of packet.reports) {
-        this.tracks.get(report.ssrc)?.receiveReport(this.receiver, report);
+        this.tracks.get(report.ssrc)?.receiveReport(this.receiver, report, Date.now() - wait);
       }
     } else if (
       packet instanceof RtcpPayloadSpecificFeedback &&

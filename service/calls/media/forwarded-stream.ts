@@ -28,10 +28,12 @@ export function newLayer(ssrc: number, rank: number): Layer {
   return { ssrc, rank, lastAt: 0, clock: null, askedAt: 0, missing: new Map() };
 }
 
-export function noteClock(layer: Layer, { ntpTimestamp, rtpTimestamp }: RtcpSenderInfo): void {
+/** Gives the moment by the sender's clock. */
+export function noteClock(layer: Layer, { ntpTimestamp, rtpTimestamp }: RtcpSenderInfo): number {
   // Seconds with 32 binary places.
   const milliseconds = Number((ntpTimestamp * 1000n) >> 32n);
   layer.clock = { time: rtpTimestamp, milliseconds };
+  return milliseconds;
 }
 
 export type Wire = Pick<MediaConnection, "sendRtp" | "sendRtcp">;
@@ -123,20 +125,25 @@ export class ForwardedStream {
   }
 
   /** Hears what has arrived, by which one sees how long the rest is on its way. */
-  receiveReport({ highestSequence }: RtcpReceiverInfo, now: number): void {
-    const next = (highestSequence + 1) & 0xffff;
-    const underWay = (this.last.sequence + 1 - next) & 0xffff;
-    const oldest = this.last.sequence + 1 - Math.min(underWay, REMEMBERED);
-    const waiting = this.sent[(oldest & 0xffff) % REMEMBERED];
-    this.capacity.noteWait(underWay > 0 && waiting ? now - waiting.at : 0, now);
+  receiveReport({ highestSequence }: RtcpReceiverInfo, writtenAt: number): void {
+    const underWay = (this.last.sequence - highestSequence) & 0xffff;
+    let wait = 0;
+    for (let left = Math.min(underWay, REMEMBERED); left > 0 && wait === 0; left--) {
+      const packet = this.remembered((this.last.sequence + 1 - left) & 0xffff);
+      if (packet) wait = Math.max(0, writtenAt - packet.at);
+    }
+    this.capacity.noteWait(wait, writtenAt);
+  }
+
+  /** Undefined for what never came here, or too long ago. */
+  private remembered(sequence: number): Sent | undefined {
+    const packet = this.sent[sequence % REMEMBERED];
+    return packet?.sequence === sequence ? packet : undefined;
   }
 
   /** Gives what it was never sent, by the sender's numbers. */
   sendAgain(missed: readonly number[]): number[] {
-    const known = missed.flatMap((sequence) => {
-      const packet = this.sent[sequence % REMEMBERED];
-      return packet?.sequence === sequence ? [packet] : [];
-    });
+    const known = missed.flatMap((sequence) => this.remembered(sequence) ?? []);
     for (const packet of known) {
       if (!packet.isLost) this.capacity.noteLost();
       packet.isLost = true;

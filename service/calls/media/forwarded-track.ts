@@ -19,6 +19,8 @@ import { readPiece } from "./picture-piece";
 const SILENCE_MS = 1000;
 /** Whoever has a wrong key asks without end, and each answer costs the sender a whole picture. */
 const KEY_FRAME_EVERY_MS = 500;
+/** On a full line it would be late, and the next one asked for before it is there. */
+const KEY_FRAME_ON_FULL_LINE_EVERY_MS = 3000;
 /** All who receive a track miss what never arrived here, and ask for it. */
 const ASK_AGAIN_EVERY_MS = 300;
 const MOST_MISSING = 500;
@@ -95,13 +97,13 @@ export class ForwardedTrack {
   }
 
   askKeyFrameFor(receiver: Wire): void {
-    const layer = this.streams.get(receiver)?.layer;
-    if (layer) this.askKeyFrame(layer);
+    const { layer, capacity } = this.streams.get(receiver) ?? {};
+    if (layer) this.askKeyFrame(layer, capacity?.stepsDown ? KEY_FRAME_ON_FULL_LINE_EVERY_MS : undefined);
   }
 
-  private askKeyFrame(layer: Layer): void {
+  private askKeyFrame(layer: Layer, every = KEY_FRAME_EVERY_MS): void {
     const now = Date.now();
-    if (!this.isVideo || now - layer.askedAt < KEY_FRAME_EVERY_MS) return;
+    if (!this.isVideo || now - layer.askedAt < every) return;
     layer.askedAt = now;
     const feedback = new PictureLossIndication({ senderSsrc: 1, mediaSsrc: layer.ssrc });
     this.sender.sendRtcp(new RtcpPayloadSpecificFeedback({ feedback }));
@@ -123,8 +125,8 @@ export class ForwardedTrack {
     this.sender.sendRtcp(new RtcpTransportLayerFeedback({ feedback }));
   }
 
-  receiveReport(receiver: Wire, report: RtcpReceiverInfo): void {
-    this.streams.get(receiver)?.receiveReport(report, Date.now());
+  receiveReport(receiver: Wire, report: RtcpReceiverInfo, writtenAt: number): void {
+    this.streams.get(receiver)?.receiveReport(report, writtenAt);
   }
 
   passClock(report: RtcpSrPacket): void {

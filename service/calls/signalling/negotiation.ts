@@ -144,7 +144,7 @@ export class Negotiation {
       onRtp: (packet) => this.media?.uplink.receive(packet),
       onRtcp: (packet) => {
         this.media?.uplink.receiveReport(packet);
-        this.media?.downlink.receiveReport(packet);
+        this.media?.downlink.receiveReport(packet, this.media.uplink.wait);
       },
     });
     this.media = { connection, uplink: new Uplink(connection), downlink: new Downlink(connection) };

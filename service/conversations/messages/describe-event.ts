@@ -1,6 +1,6 @@
 /** Messages and controls in the form in which every client reads them. */
 import type { MessagePayload } from "../../../contract/messages/message-payload";
-import type { EventRecord } from "../records";
+import type { EventRecord, MessageRecord } from "../records";
 
 const IMPORTED_FOR = "@";
 
@@ -37,4 +37,11 @@ export function describeEvent(event: EventRecord) {
     mentionAll,
     importedBy,
   };
+}
+
+/** Whose devices have it, its sender is told with it: the receipts came only once. */
+export function describeMessage(message: MessageRecord, readerId: string) {
+  const { senderUserId, deliveredTo } = message;
+  const isOwn = senderUserId === readerId && deliveredTo.length > 0;
+  return { ...describeEvent(message), deliveredTo: isOwn ? deliveredTo : undefined };
 }

@@ -30,11 +30,13 @@ export function endUses(service: Service, message: EventRecord): string[] {
   const { fileUses } = conversationTables(service);
   const named = filesNamedBy(message);
   for (const fileId of named) fileUses.remove(`${fileId} ${message.id}`);
-  return named.filter((fileId) => !isUsed(service, fileId));
+  return named.filter((id) => !isUsed(service, { id, conversationId: message.conversationId }));
 }
 
-export function isUsed(service: Service, fileId: string): boolean {
-  return conversationTables(service).usesOfFile.count({ fileId }) > 0;
+/** Nobody reads a file through another conversation than its own, so naming it there doesn't keep it. */
+export function isUsed(service: Service, file: { id: string; conversationId: string }): boolean {
+  const { id: fileId, conversationId } = file;
+  return conversationTables(service).usesOfFile.count({ fileId, conversationId }) > 0;
 }
 
 const LEARNED = "all";

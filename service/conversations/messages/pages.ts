@@ -10,7 +10,7 @@ import type { Service } from "../../service";
 import type { EventRecord, MessageRecord, ThreadRecord } from "../records";
 import { conversationTables } from "../tables";
 import { AnswerSize } from "./answer-size";
-import { describeEvent, publicId } from "./describe-event";
+import { describeEvent, describeMessage, publicId } from "./describe-event";
 import { shelfOf, shelfOfThread } from "./keep-message";
 import { messageGone } from "./message-gone";
 import { listSeen, type Place, seenMessage, seesChange, type Viewer, viewerOf } from "./seen-messages";
@@ -121,7 +121,7 @@ function describePage(service: Service, viewer: Viewer, found: readonly MessageR
   const more = oldest !== undefined && (isCut || messages.length < found.length);
   if (oldest) changes.push(...readMarks(service, viewer, oldest));
   return {
-    messages: messages.map(describeEvent),
+    messages: messages.map((message) => describeMessage(message, viewer.userId)),
     changes: changes.sort((one, other) => one.serverTs - other.serverTs).map(describeEvent),
     more,
     nextCursor: more ? { serverTs: oldest.serverTs, id: oldest.id } : null,

@@ -6,7 +6,6 @@ import { isBot } from "../../bots/bot-users";
 import { mayEdit } from "../../bots/official/setting-up";
 import { joinOrg } from "../../communities/membership";
 import { ApiFailure } from "../../failure";
-import { demandRoom } from "../../org-limits";
 import { log } from "../../rights/activity-log";
 import { announceOrg, leaveOrg } from "../../rights/org-members";
 import { isBanned } from "../../rights/sanctions";
@@ -22,7 +21,7 @@ const LOOK_UPS = { times: 60, withinMs: 60_000 };
 const installBody = v.object({ botId: v.string() });
 
 export function installingRoutes(service: Service): Routes {
-  const { members, membersOf } = orgTables(service);
+  const { members } = orgTables(service);
   return {
     "GET /v2/bots/:bot": (call) => {
       const { user } = signedInUser(service, call);
@@ -39,7 +38,6 @@ export function installingRoutes(service: Service): Routes {
       if (isBanned(service, "bans", org.id, botId)) {
         throw new ApiFailure(403, "banned", "This bot is banned here. Unban it first.");
       }
-      demandRoom(service, org.id, "members", { used: () => membersOf.count({ orgId: org.id }) });
       service.store.together(() => {
         joinOrg(service, org, { userId: botId });
         log(service, org.id, userId, { action: "org.bot", detail: `${offered.user.displayName} · added` });

@@ -9,6 +9,8 @@ export interface DecorationRecord {
   name: string;
   isMoving: boolean;
   createdAt: number;
+  /** Until the review is over and the maker was told. */
+  isWaiting?: boolean;
 }
 
 /** Here the form of a picture is all that there is to review, and that was looked at when it came. */
@@ -19,6 +21,7 @@ export function decorationTable({ store }: Service) {
   return {
     decorations,
     decorationsByAge: decorations.index("createdAt"),
+    decorationsWaiting: decorations.index("isWaiting", "createdAt"),
     decorationsOf: decorations.index("userId", "createdAt"),
   };
 }

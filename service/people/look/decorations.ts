@@ -101,6 +101,7 @@ export function decorationRoutes(service: Service): Routes {
         name: name.output,
         isMoving,
         createdAt: service.now(),
+        isWaiting: true,
       };
       service.store.together(() => {
         decorations.put(decoration);
@@ -217,6 +218,16 @@ function describeSubmission(service: Service, decoration: DecorationRecord) {
     createdAt,
     reviewedAt: isApproved ? createdAt : null,
   };
+}
+
+/** The maker sees that it was approved, and others see the badge that comes with it. */
+export function announceReviewed(service: Service): void {
+  const { decorations, decorationsWaiting } = decorationTable(service);
+  const reviewed = decorationsWaiting.list({ isWaiting: true }, { before: reviewedUntil(service) });
+  for (const { id, userId } of reviewed) {
+    decorations.update(id, { isWaiting: false });
+    announcePerson(service, userId);
+  }
 }
 
 /** Whoever wears it goes back to none, and a maker without any other loses their badge. */

@@ -79,7 +79,7 @@ test("a sign-out that the service couldn't confirm can be insisted on", async ()
   await press("Leave");
   await press("Log out");
   expect((await screen.findByRole("alert")).textContent).toBe(
-    "Come back later. The server couldn't confirm removal. Try again later, or sign out anyway and remove this browser from Devices elsewhere.",
+    "Come back later. The server couldn't confirm removal. Try again later, or sign out anyway and remove this computer from Devices elsewhere.",
   );
   expect([stop.mock.calls.length, onSignedOut.mock.calls.length]).toEqual([0, 0]);
 

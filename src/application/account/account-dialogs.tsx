@@ -31,7 +31,7 @@ export function SwitchAccountDialog({ accounts, current, note, action, ...props 
         </button>
       }
     >
-      <p>Your accounts stay signed in on this browser. Choose one to continue.{note}</p>
+      <p>Your accounts stay signed in on this computer. Choose one to continue.{note}</p>
       <div className="account-dialogs-choices">
         {accounts.map(({ database, displayName, username, avatarColor }) => {
           const isOpen = database === current;
@@ -92,7 +92,7 @@ export function LogOutDialog({ displayName, note, action, consequence = null, ..
   );
   return (
     <ModalDialog title="Log out of Vantro?" onClose={props.onClose} footer={footer}>
-      <p>Log out of {displayName || "this account"} on this browser? Your other accounts stay signed in.</p>
+      <p>Log out of {displayName || "this account"} on this computer? Your other accounts stay signed in.</p>
       <p className="muted">{note}</p>
       <ErrorBanner text={error && consequence ? `${withoutFullStop(error)}. ${consequence}` : error} />
     </ModalDialog>

@@ -39,7 +39,7 @@ export class SignOutUnconfirmedError extends ReadableError {
     this.consequence =
       cause instanceof UnsentMessagesError
         ? "Try again later, or sign out anyway and lose them."
-        : "The server couldn't confirm removal. Try again later, or sign out anyway and remove this browser from Devices elsewhere.";
+        : "The server couldn't confirm removal. Try again later, or sign out anyway and remove this computer from Devices elsewhere.";
   }
 }
 
@@ -48,6 +48,6 @@ export class LeftoverError extends ReadableError {
   override readonly name = "LeftoverError";
 
   constructor(cause: unknown) {
-    super("Your account is deleted, but this browser's copy of it couldn't be erased.", { cause });
+    super("Your account is deleted, but this computer's copy of it couldn't be erased.", { cause });
   }
 }

@@ -74,10 +74,10 @@ test("an account whose database lost its device is taken off the list", async ()
   const store = await save("bo");
   await store.deleteValue("device");
   await expect(activateSavedAccount("bo")).rejects.toThrow(
-    "This account was removed from this browser. Add it again to sign in.",
+    "This account was removed from this computer. Add it again to sign in.",
   );
   expect((await readAccountDirectory()).accounts).toMatchObject([{ database: "ada" }]);
   await expect(activateSavedAccount("bo")).rejects.toThrow(
-    "That account is no longer saved on this browser.",
+    "That account is no longer saved on this computer.",
   );
 });

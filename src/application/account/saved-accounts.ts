@@ -52,7 +52,7 @@ export async function activateSavedAccount(database: string): Promise<void> {
   if (!account) throw notSaved();
   if ((await userOf(database)) !== account.userId) {
     await forgetSavedAccount(database);
-    throw new ReadableError("This account was removed from this browser. Add it again to sign in.");
+    throw new ReadableError("This account was removed from this computer. Add it again to sign in.");
   }
   await updateAccountDirectory((directory) => {
     if (!directory.accounts.some((saved) => saved.database === database)) throw notSaved();
@@ -74,7 +74,7 @@ export async function eraseAccount(store: LocalStore): Promise<void> {
 }
 
 function notSaved(): Error {
-  return new ReadableError("That account is no longer saved on this browser.");
+  return new ReadableError("That account is no longer saved on this computer.");
 }
 
 async function userOf(database: string): Promise<string | null> {

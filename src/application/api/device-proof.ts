@@ -31,7 +31,7 @@ export async function signInWithDeviceProof(
   email?: string,
   totpCode?: string,
 ): Promise<SessionGrant> {
-  if (!device.account) throw new ReadableError("This browser isn't signed in with a Vantro account.");
+  if (!device.account) throw new ReadableError("This computer isn't signed in with a Vantro account.");
   const service = { api: new ApiClient(base) };
   const proof = await proveDevice(service, device);
   return login(service, email || device.account.email, password, device.deviceName, proof, totpCode);

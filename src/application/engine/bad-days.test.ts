@@ -111,17 +111,19 @@ test("the socket breaks again and again in the middle of a burst", async () => {
   expect(textsIn(one.engine, id)).toEqual(texts);
 });
 
-test("the laptop sleeps for an hour, and its line has died without a word", async () => {
+test.each([
+  ["an hour", HOUR, "Eve", "Fay"],
+  ["longer than the service remembers what it had to tell", 40 * DAY, "Wanda", "Xaver"],
+])("the laptop sleeps for %s, and its line has died without a word", async (_, asleep, name, friend) => {
   const lines = watchLines();
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"], shouldAdvanceTime: true });
   onTestFinished(() => void vi.useRealTimers());
-  const { one, other, id } = await talking("Eve", "Fay");
+  const { one, other, id } = await talking(name, friend);
   lines[1]?.fallSilent();
   await sendText(one.engine, id, "Are you there?");
   await sendText(one.engine, id, "Hello?");
   await outboxSettled(one.engine);
-  await page.service.pass(HOUR);
-  vi.setSystemTime(Date.now() + HOUR);
+  vi.setSystemTime(Date.now() + asleep);
   await sendText(other.engine, id, "I was asleep");
   // The next heartbeat notices the silence.
   vi.advanceTimersByTime(25_000);
@@ -285,11 +287,10 @@ test("what nobody can read holds up nothing, and shows that something was said",
   await soon(() => expect(textsIn(other.engine, id)).toEqual([newer, newer, newer, "Did you get that?"]));
 });
 
-test("whose devices have a message still shows after a restart", async () => {
+test("whose devices have a message still shows after a crash", async () => {
   const { one, id } = await talking("Vera", "Will");
   await sendText(one.engine, id, "Hello");
   await soon(() => expect(statusesIn(one.engine, id)).toEqual(["DELIVERED"]));
-  await one.engine.snapshots.flush();
   const restarted = await one.restart();
   await soon(() => expect(restarted.state.get().connection).toBe("online"));
   await openConversation(restarted, id);

@@ -90,7 +90,7 @@ test("only the account and the device that it belongs to continue a session thro
   const { grant, engine } = await setUp("Bea");
   const { grant: stranger } = await setUp("Ben");
   await engine.start(grant);
-  const refusal = "Sign in with the Vantro account that owns this browser's messages.";
+  const refusal = "Sign in with the Vantro account that owns this computer's messages.";
   await expect(engine.signInAgainWithProvider(stranger)).rejects.toThrow(refusal);
   // The same person, but not from this device.
   await expect(engine.signInAgainWithProvider(grant)).rejects.toThrow(refusal);

@@ -247,7 +247,7 @@ export class ClientEngine implements Engine {
   /** Continues an ended session with the password. `email` is given when the account's address has changed. */
   async signInAgain(password: string, email?: string, totpCode?: string): Promise<void> {
     if (!(this.session instanceof AccountSession)) {
-      throw new ReadableError("This browser isn't signed in with a Vantro account.");
+      throw new ReadableError("This computer isn't signed in with a Vantro account.");
     }
     try {
       const grant = await signInWithDeviceProof(this.api.base, this.record, password, email, totpCode);
@@ -264,7 +264,7 @@ export class ClientEngine implements Engine {
     const isOwn =
       grant.account.id === this.record.account?.id && grant.session.deviceId === this.record.deviceId;
     if (!(this.session instanceof AccountSession) || !isOwn) {
-      throw new ReadableError("Sign in with the Vantro account that owns this browser's messages.");
+      throw new ReadableError("Sign in with the Vantro account that owns this computer's messages.");
     }
     await this.continueWith(this.session, grant);
   }

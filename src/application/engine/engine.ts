@@ -2,6 +2,7 @@
  * The live side of one signed-in account, as the areas of the app see it. What an area can do with it stands in
  * functions over this record, `sendText(engine, …)`, each in a file of its subject.
  */
+import type { Org } from "../../../contract/communities/community-records";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { MessagePayload } from "../../../contract/messages/message-payload";
 import type { AccountSession } from "../account/account-session";
@@ -15,7 +16,7 @@ import type { AppStateStore } from "../state/app-state-store";
 import type { LocalStore } from "../storage/local-store";
 import type { SnapshotKeeper } from "../storage/snapshot";
 import type { RealtimeSocket } from "./connection/realtime-socket";
-import type { ServerFrame } from "./connection/server-frames";
+import type { Loss, ServerFrame } from "./connection/server-frames";
 import type { OutboxRecord } from "./messages/outbox-record";
 
 export interface Engine {
@@ -26,7 +27,7 @@ export interface Engine {
   readonly directory: IdentityDirectory;
   readonly snapshots: SnapshotKeeper;
   readonly signals: ExperimentClient;
-  readonly socket: Pick<RealtimeSocket, "send" | "reconnectNow" | "idle">;
+  readonly socket: Pick<RealtimeSocket, "send" | "reconnectNow" | "idle" | "awayMs">;
   readonly areas: readonly EngineArea[];
   /** This device's record, as it is now. */
   readonly device: DeviceRecord;
@@ -51,6 +52,8 @@ export interface EngineArea {
   refreshed?(engine: Engine): void;
   /** The user is in conversations that this device didn't know. */
   entered?(engine: Engine, conversations: readonly Conversation[]): void;
+  /** The user isn't in a community any more. The state still knows it, and the service may not say why. */
+  lost?(engine: Engine, community: Org, reason: Loss | null): void;
   /**
    * The account is about to leave this device. What exists nowhere else goes to the service first; where that can't be,
    * this fails.

@@ -47,7 +47,7 @@ class KeepPendingError extends ReadableError {
 
 function historyBackupErrorText(error: unknown): string {
   if (error instanceof KeepPendingError) return error.message;
-  if (!(error instanceof ApiError)) return "Couldn't back up this browser's chats";
+  if (!(error instanceof ApiError)) return "Couldn't back up this computer's chats";
   if (error.isUnreachable) return "Waiting for a connection";
   if (error.status === 429 || error.code === "history_full" || error.code === "quota_exceeded") {
     return "The server's storage for your message history is full.";

@@ -6,6 +6,7 @@ import type { ConversationSummary } from "../engine/reading/conversation-summari
 import { INITIAL_APP_STATE } from "../state/app-state";
 import {
   activeDirectConversations,
+  communityUnreadTotals,
   countUnreadDirectConversations,
   groupUnreadConversations,
   orderBySavedOrder,
@@ -58,6 +59,7 @@ test("lists and marks leave out what was put away, silenced or not yet accepted"
     { orgId: null, title: "Direct messages and groups", ids: ["new"] },
     { orgId: "o", title: "Community", ids: ["loud"] },
   ]);
+  expect(communityUnreadTotals(state, "o")).toEqual({ unread: 2, mentions: 1 });
   expect(titleUnreadCounts(state)).toEqual({ count: 121, activity: true });
   expect(windowTitleText(titleUnreadCounts(state))).toBe("(99+) Vantro");
 });

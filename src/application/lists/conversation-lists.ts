@@ -36,6 +36,11 @@ export function isConversationMuted(state: Pick<AppState, "nav">, conversation: 
   return effectiveNotifyLevel(prefs, conversation.id, conversation.categoryId) === "none";
 }
 
+/** The user has taken it out of their list, where it comes back only while somebody calls them. */
+function isHidden({ nav }: Pick<AppState, "nav">, { id, orgId }: Conversation): boolean {
+  return orgId !== null && nav[orgId]?.hidden?.includes(id) === true;
+}
+
 export function isIncomingMessageRequest({ request }: Pick<Conversation, "request">): boolean {
   return request?.incoming === true;
 }
@@ -125,7 +130,8 @@ export function communityUnreadTotals(state: AppState, orgId: string): { unread:
   for (const channel of channelsOf(state, orgId)) {
     const { unread = 0, mentions = 0 } = state.local[channel.id] ?? {};
     totals.mentions += mentions;
-    if (unread > 0 && !isConversationMuted(state, channel)) totals.unread += unread;
+    if (unread > 0 && !isHidden(state, channel) && !isConversationMuted(state, channel))
+      totals.unread += unread;
   }
   return totals;
 }
@@ -162,7 +168,8 @@ export function titleUnreadCounts(state: AppState): TitleCounts {
       if (isHeard(state, conversation)) counts.count += unread;
     } else {
       counts.count += mentions;
-      counts.activity ||= unread > 0 && !isConversationMuted(state, conversation);
+      counts.activity ||=
+        unread > 0 && !isHidden(state, conversation) && !isConversationMuted(state, conversation);
     }
   }
   return counts;
@@ -222,11 +229,13 @@ export interface UnreadGroup {
 
 /** Everything unread, the direct conversations first, then community by community. */
 export function groupUnreadConversations(state: AppState): UnreadGroup[] {
-  const unread = conversationsWhere(state, (conversation) => {
-    const { id, orgId } = conversation;
-    const isHidden = orgId !== null && state.nav[orgId]?.hidden?.includes(id);
-    return unreadCount(state, id) > 0 && isHeard(state, conversation) && !isHidden;
-  });
+  const unread = conversationsWhere(
+    state,
+    (conversation) =>
+      unreadCount(state, conversation.id) > 0 &&
+      isHeard(state, conversation) &&
+      !isHidden(state, conversation),
+  );
   const direct = unread.filter(isDirectConversation).map(({ id }) => id);
   const groups: UnreadGroup[] = [];
   if (direct.length > 0) groups.push({ orgId: null, title: "Direct messages and groups", ids: direct });

@@ -10,6 +10,13 @@ function file(mime: string, given: Partial<AttachmentRef> = {}): AttachmentRef {
 
 const photo = file("IMAGE/png");
 const video = file("video/mp4");
+const gif = {
+  provider: "tenor",
+  id: "g",
+  url: "https://media.tenor.com/g.gif",
+  width: 9,
+  height: 9,
+} as const;
 const missed = { outcome: "missed", startedBy: "anna", group: false } as const;
 
 test.each<[Partial<LocalMessage>, string]>([
@@ -27,6 +34,7 @@ test.each<[Partial<LocalMessage>, string]>([
   [{ text: "", attachments: [photo, video] }, "📎 2 attachments"],
   [{ text: "", attachments: [file("text/plain", { name: "notes.txt" })] }, "📎 notes.txt"],
   [{ text: "Look", attachments: [photo] }, "📎 Look"],
+  [{ text: gif.url, rich: { gif } }, "GIF"],
   [{ text: "Hello" }, "Hello"],
 ])("%j reads as %s", (given, preview) => {
   expect(messagePreviewText(makeMessage("m", 1, given))).toBe(preview);

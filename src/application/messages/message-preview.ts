@@ -15,9 +15,15 @@ export function firstWords(text: string): string {
   return cutText(words, lengthBeforeCostly(words, MOST_COSTLY));
 }
 
+/** What it says, in a line that quotes it. */
+export function quotedWords({ rich, text }: LocalMessage): string {
+  // The text of a GIF is its address, for apps that can't show it.
+  return rich?.gif ? "GIF" : firstWords(text);
+}
+
 export function messagePreviewText(message: LocalMessage): string {
   const { kind, call, rich, attachments, outgoing } = message;
-  const text = firstWords(message.text);
+  const text = quotedWords(message);
   if (message.deleted) return "Message deleted";
   if (kind === "call") {
     const video = call?.video ?? false;

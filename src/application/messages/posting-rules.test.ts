@@ -62,11 +62,17 @@ test("a permission opens what it names", () => {
     newReactions: false,
     headings: false,
   });
-  const effective = ["messages.voice", "messages.polls", "messages.external_emoji"];
+  const effective = ["messages.voice", "messages.polls", "messages.external_emoji", "threads.manage"];
   const some = postingCapabilities(channel(), { ...member, effective }, true);
-  expect(some).toEqual({ ...none, voice: true, polls: true, externalEmoji: true });
+  const opened = { voice: true, polls: true, externalEmoji: true, moderateThreads: true };
+  expect(some).toEqual({ ...none, ...opened });
   const owner = postingCapabilities(channel(), { ...member, isOwner: true }, true);
-  expect(owner).toEqual({ ...POSTING_DEFAULTS, moderate: true, mentionAnyRole: true });
+  expect(owner).toEqual({
+    ...POSTING_DEFAULTS,
+    moderate: true,
+    moderateThreads: true,
+    mentionAnyRole: true,
+  });
 });
 
 test("a channel's limits don't hold for its managers", () => {
@@ -109,7 +115,7 @@ test.each([
   [
     "verification_required",
     { reason: "email", allowedAt: NOW + HOUR },
-    "This community asks for a verified email before you post. Verify yours in Settings › Account.",
+    "This community asks for a verified email before you post. Verify yours in Settings › My Account.",
   ],
   [
     "verification_required",

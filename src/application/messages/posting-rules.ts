@@ -51,8 +51,11 @@ export interface PostingCapabilities {
   /** Reactions that nobody has given a message yet. */
   newReactions: boolean;
   headings: boolean;
+  /** Also being the first to answer in one. */
   threads: boolean;
   moderate: boolean;
+  /** Also by a right for threads alone. */
+  moderateThreads: boolean;
   mentionAnyRole: boolean;
   externalEmoji: boolean;
   /** The channel is read-only, and not just for others. */
@@ -69,6 +72,7 @@ export const POSTING_DEFAULTS: PostingCapabilities = {
   headings: true,
   threads: true,
   moderate: false,
+  moderateThreads: false,
   mentionAnyRole: false,
   externalEmoji: true,
   readOnlyHere: false,
@@ -93,6 +97,7 @@ export function postingCapabilities(
   const hasNoGifs = isTextOnly || (!isManager && options?.noGifs === true);
   const isPoster = isManager || access?.myRoleIds.some((id) => options?.posterRoleIds.includes(id)) === true;
   const attach = canAttach && !isTextOnly;
+  const moderate = hasRolePermissions ? isManager : canPost;
   return {
     attach,
     voice: attach && isPermitted("messages.voice"),
@@ -101,8 +106,9 @@ export function postingCapabilities(
     polls: isPermitted("messages.polls"),
     newReactions: isPermitted("messages.react"),
     headings: isPermitted("messages.big_text"),
-    threads: isPermitted("threads.create"),
-    moderate: hasRolePermissions ? isManager : canPost,
+    threads: isPermitted("threads.create") && isPermitted("threads.post"),
+    moderate,
+    moderateThreads: moderate || isGranted("threads.manage"),
     mentionAnyRole: isGranted("messages.mention_all"),
     externalEmoji: !hasRolePermissions || isGranted("messages.external_emoji"),
     readOnlyHere: options?.readOnly === true && !isPoster,
@@ -141,7 +147,7 @@ export function postingErrorText(error: unknown, now: number): string | null {
 function verificationGateText(details: unknown, now: number): string {
   const { reason, allowedAt } = isJsonObject(details) ? details : {};
   if (reason === "email" || typeof allowedAt !== "number") {
-    return "This community asks for a verified email before you post. Verify yours in Settings › Account.";
+    return "This community asks for a verified email before you post. Verify yours in Settings › My Account.";
   }
   if (allowedAt <= now) return "You can post now. Try again.";
   const wait = formatPostingWait(allowedAt - now);

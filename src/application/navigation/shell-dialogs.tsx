@@ -19,9 +19,7 @@ export type ShellDialog =
   /** Without a community it is the one that is selected. */
   | { kind: "addMembers"; orgId?: string }
   | { kind: "template"; code: string }
-  | { kind: "joinWorkspace"; code?: string }
-  /** For somebody who has just joined. */
-  | { kind: "firstSteps"; orgId: string };
+  | { kind: "joinWorkspace"; code?: string };
 
 export interface ShellDialogs {
   open(dialog: ShellDialog): void;

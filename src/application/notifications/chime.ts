@@ -1,7 +1,4 @@
-/**
- * The sound of a new message while the app is open. Browsers let a page sound only after the user has clicked or typed
- * in it, and when several pages hear of one message, only one of them sounds.
- */
+/** The sound of a new message while the app is open. When several pages hear of one message, only one of them sounds. */
 import type { EngineArea } from "../engine/engine";
 import { loadSound, playSound } from "./sound";
 
@@ -18,7 +15,6 @@ const TONES = [
 ];
 
 let context: AudioContext | null = null;
-let isArmed = false;
 let onBlocked: (() => void) | null = null;
 
 export function messageChimeState(): "unsupported" | "ready" | "locked" {
@@ -29,20 +25,6 @@ export function messageChimeState(): "unsupported" | "ready" | "locked" {
 /** Runs once, when a message could not sound although the user was looking. */
 function setChimeBlockedHandler(handler: () => void): void {
   onBlocked = handler;
-}
-
-/** The first click or key in this page makes the chime ready. */
-function armMessageChimeUnlock(): void {
-  if (isArmed || messageChimeState() === "unsupported") return;
-  isArmed = true;
-  const armed = new AbortController();
-  const unlock = () => {
-    armed.abort();
-    void unlockMessageChime();
-  };
-  for (const event of ["pointerdown", "keydown"]) {
-    window.addEventListener(event, unlock, { capture: true, signal: armed.signal });
-  }
 }
 
 export async function unlockMessageChime(): Promise<ReturnType<typeof messageChimeState>> {
@@ -119,12 +101,9 @@ function playTones(audio: AudioContext, gain: number): void {
 
 export const CHIME_AREA: EngineArea = {
   goLive(engine) {
-    armMessageChimeUnlock();
+    void unlockMessageChime();
     setChimeBlockedHandler(() =>
-      engine.notice(
-        "info",
-        "Message sounds start after you click anywhere in Vantro (a browser rule). Settings › Notifications has a test.",
-      ),
+      engine.notice("info", "Message sounds can't play right now. Settings › Notifications has a test."),
     );
   },
 };

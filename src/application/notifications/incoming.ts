@@ -8,7 +8,7 @@ import { senderNameOf } from "../messages/sender-name";
 import { workspaceIdFor } from "../preferences/arrangement";
 import { effectiveNotifyLevel, notifiesAtLevel } from "../preferences/notify-rules";
 import { getPreferences } from "../preferences/prefs";
-import { showMessageNotice } from "./notices";
+import { areNoticesPaused, showMessageNotice } from "./notices";
 
 /** "me" when the user is named, "all" when everybody is. */
 type Mention = "me" | "all" | null;
@@ -19,10 +19,9 @@ export function notifyIncoming(
   conversation: Conversation | null,
   mention: Mention,
 ): void {
-  const { users, me } = engine.state.get();
-  if ((me?.notificationsPausedUntil ?? 0) > Date.now()) return;
+  if (areNoticesPaused(engine)) return;
   if (conversation && !isWorthNotice(engine, conversation, mention)) return;
-  const sender = senderNameOf(message, users) ?? "Someone";
+  const sender = senderNameOf(message, engine.state.get().users) ?? "Someone";
   const place = conversation ? placeName(conversation, sender) : sender;
   const preview = messagePreviewText(message);
   showMessageNotice(

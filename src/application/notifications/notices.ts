@@ -1,4 +1,5 @@
 /** What deserves the user's attention elsewhere, in as many words as they allow. */
+import type { Engine } from "../engine/engine";
 import { type RouteSection, routePath } from "../navigation/routes";
 import { getPreferences } from "../preferences/prefs";
 import { messageChimeState, soundChime } from "./chime";
@@ -6,6 +7,11 @@ import { showNotification } from "./show-notification";
 
 function conversationHref(conversationId: string | null, section: RouteSection = "home"): string | null {
   return conversationId && routePath({ section, conversationId });
+}
+
+/** Also by "Do not disturb". Calls ring all the same. */
+export function areNoticesPaused({ state }: Pick<Engine, "state">): boolean {
+  return (state.get().me?.notificationsPausedUntil ?? 0) > Date.now();
 }
 
 function pageHasFocus(): boolean {

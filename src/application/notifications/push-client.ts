@@ -14,5 +14,5 @@ export interface PushMessaging {
 
 /** This build has no client: it runs in the desktop app, which takes no push messages. */
 export async function loadPushMessaging(_config: PushConfig): Promise<PushMessaging> {
-  throw new PushError("This browser can't receive Firebase notifications.");
+  throw new PushError("This computer can't receive Firebase notifications.");
 }

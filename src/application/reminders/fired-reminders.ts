@@ -4,6 +4,7 @@ import { path } from "../api/path";
 import type { Engine } from "../engine/engine";
 import { sectionOf } from "../lists/conversation-lists";
 import { showReminderNotice } from "../notifications/notices";
+import { reminderSubject } from "./reminder-subject";
 import { isFinished, type ReminderItem } from "./reminders";
 
 const SHOWN_KEY = "reminders.shown";
@@ -29,7 +30,8 @@ async function showReminder(engine: Engine, item: ReminderItem, firedAt: number)
   if (shown.includes(firing)) return false;
   await store.setValue(SHOWN_KEY, [...shown.slice(-MOST_REMEMBERED), firing]);
 
-  const { title = "Reminder", note, ref, source } = item.content ?? {};
+  const { note, ref, source } = item.content ?? {};
+  const title = item.content ? await reminderSubject(engine, item.content) : "Reminder";
   const otherwise = source === "later" ? "A message you saved for later" : "Vantro reminder";
   engine.notice("info", `Reminder: ${title}`);
   const { conversationId = null } = ref ?? {};

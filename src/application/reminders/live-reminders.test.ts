@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { zonedTimeToInstant } from "../../../contract/time/zoned-time";
+import { makeMessage } from "../../testing/local-message";
 import { liveAccount } from "../../testing/two-people";
 import { servePage } from "../account/testing/served-page";
 import { CONVERSATIONS } from "../engine/conversations";
@@ -85,6 +86,23 @@ test("a saved message goes off at its time, however that is changed", async () =
   await removeReminder(desk, id);
   await vi.waitFor(() => expect(saved(phone)).toMatchObject([{ remindAt: null }]));
   await vi.waitFor(() => expect(reminders(phone)).toEqual([]));
+});
+
+test("a saved message goes off in its own words, where the device has them", async () => {
+  const { engine } = await liveAccount(page.service, "Eda", [CONVERSATIONS, PREFERENCES, REMINDERS]);
+  await engine.store.putMessage(makeMessage("known", 1, { text: "Bring the ladder" }));
+  for (const messageId of ["known", "unknown"]) {
+    const place = { conversationId: "c", messageId, savedAt: 1, remindAt: Date.now() + MINUTE };
+    await later(engine, { op: "save", ...place });
+    await vi.waitFor(() =>
+      expect(reminders(engine)).toContainEqual(expect.objectContaining({ state: "scheduled" })),
+    );
+    await page.service.pass(2 * MINUTE);
+    await vi.waitFor(() => expect(reminders(engine).every(({ state }) => state === "fired")).toBe(true));
+  }
+  await vi.waitFor(() =>
+    expect(notices(engine)).toEqual(["Reminder: Bring the ladder", "Reminder: Saved message"]),
+  );
 });
 
 test("a service that stumbles at every step costs no reminder", async () => {

@@ -34,7 +34,7 @@ test("a device without the key lists reminders unread until the recovery key ope
   await refreshReminders(engine);
   expect([engine.state.get().reminders.locked, titles()]).toEqual([true, [null, null]]);
   await expect(createReminder(engine, { title: "x", dueAt: 1, recurrence: null })).rejects.toThrow(
-    "This browser can't make reminders yet: unlock them with your recovery key first.",
+    "This computer can't make reminders yet: unlock them with your recovery key first.",
   );
   await expect(unlockReminders(engine, new Uint8Array(32))).rejects.toThrow(
     "That recovery key belongs to a different Vantro account.",

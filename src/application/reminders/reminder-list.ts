@@ -133,7 +133,7 @@ export async function sealContent(engine: Engine, id: string, content: ReminderC
 function sealOf({ device }: Engine, id: string): Seal {
   if (!device.reminders) {
     throw new ReadableError(
-      "This browser can't make reminders yet: unlock them with your recovery key first.",
+      "This computer can't make reminders yet: unlock them with your recovery key first.",
     );
   }
   const { userId, key } = device.reminders;

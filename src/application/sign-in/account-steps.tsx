@@ -112,5 +112,5 @@ export function AccountSteps({ step, ctx, server, trouble, go, onSignedIn }: Acc
 
 function recoveredNotice(email: string, remainingCodes: number): string {
   const count = pluralize(remainingCodes, "recovery code is", "recovery codes are");
-  return `Your account now uses ${email}. Sign in with your new password, then set up this browser with your encryption recovery key or your phone. ${count} left; make a new set in Settings › Account when you can.`;
+  return `Your account now uses ${email}. Sign in with your new password, then set up this computer with your encryption recovery key or your phone. ${count} left; make a new set in Settings › My Account when you can.`;
 }

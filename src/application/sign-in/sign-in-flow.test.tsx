@@ -212,8 +212,8 @@ describe("signing in", () => {
     await signInWithEmail(gwen);
     await user.click(await screen.findByRole("tab", { name: "Use my recovery key" }));
     await fill("Recovery key", await encodeRecoveryKey(new Uint8Array(gwen.seed)));
-    await press("Set up this browser");
-    await heading("This browser couldn't be set up");
+    await press("Set up this computer");
+    await heading("This computer couldn't be set up");
     expect(await alertText()).toBe("The disk is full.");
     await press("Try again");
     expect(onReady.mock.calls[1]).toEqual(onReady.mock.calls[0]);
@@ -278,11 +278,11 @@ describe("an account that is saved on this browser", () => {
   test("but can't be used any more is set up again, and the person is told", async () => {
     const ivo = await newPerson(page.service, "Ivo");
     show([await savedAs(ivo)], async () => {
-      throw new ReadableError("This account was removed from this browser. Add it again to sign in.");
+      throw new ReadableError("This account was removed from this computer. Add it again to sign in.");
     });
     await signInWithEmail(ivo);
-    await heading("Set up this browser");
-    await screen.findByText("This account was removed from this browser. Add it again to sign in.");
+    await heading("Set up this computer");
+    await screen.findByText("This account was removed from this computer. Add it again to sign in.");
     await press("Use a different account");
     await heading("Sign in to Vantro");
   });

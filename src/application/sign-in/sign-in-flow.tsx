@@ -32,7 +32,7 @@ const SetupSteps = lazyPiece(() => import("./setup/setup-steps"), {
 
 const SETUP_SESSION_END_TEXTS: Readonly<Record<SessionEnd, string>> = {
   session_ended:
-    "This sign-in was ended before the browser was set up: it was signed out from another device (for example removed from the session list on your phone), or it expired. Sign in again to continue.",
+    "This sign-in was ended before this computer was set up: it was signed out from another device (for example removed from the session list on your phone), or it expired. Sign in again to continue.",
   account_disabled: "This account is disabled.",
 };
 

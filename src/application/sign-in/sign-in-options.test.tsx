@@ -45,8 +45,6 @@ test("a closed passkey prompt is no failure, a refused one is", async () => {
   await userEvent.click(passkey);
   expect([passkey.disabled, screen.queryByRole("alert")]).toEqual([false, null]);
   await userEvent.click(passkey);
-  expect((await screen.findByRole("alert")).textContent).toBe(
-    "This browser won't use passkeys on this address.",
-  );
+  expect((await screen.findByRole("alert")).textContent).toBe("This computer won't use passkeys for Vantro.");
   expect(onSignedIn).not.toHaveBeenCalled();
 });

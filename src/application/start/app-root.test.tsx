@@ -73,7 +73,7 @@ test("the device moves between pages, and never has two engines", async () => {
   await isOpen("Ada");
   await runningEngines(1);
   openElsewhere();
-  await heading("Vantro is open in another tab");
+  await heading("Vantro is open in another window");
   await runningEngines(0);
   await press("Use Vantro here");
   await isOpen("Ada");
@@ -88,7 +88,7 @@ test("a start that another page overtakes goes no further", async () => {
     return LocalStore.open(name);
   });
   render(<AppRoot />);
-  await heading("Vantro is open in another tab");
+  await heading("Vantro is open in another window");
   await waitFor(() => expect(stores).toHaveBeenCalledTimes(2));
   await press("Use Vantro here");
   await isOpen("Bea");
@@ -133,11 +133,11 @@ test("an account that was removed elsewhere is erased here, and the person told;
   localStorage.setItem("vantro.recentSearches", '["a secret"]');
   const { unmount } = render(<AppRoot />);
   await heading("Signed out");
-  screen.getByText(/^This browser was removed from your account/);
+  screen.getByText(/^This computer was removed from your account/);
   expect(await readAccountDirectory()).toMatchObject({ active: "eve", accounts: [{ database: "eve" }] });
   expect(localStorage.getItem("vantro.recentSearches")).toBeNull();
   expect((await indexedDB.databases()).map(({ name }) => name)).not.toContain("dora");
-  await press("Link this browser again");
+  await press("Link this computer again");
   await isOpen("Eve");
   await runningEngines(1);
   unmount();
@@ -178,7 +178,7 @@ test("an account whose session has ended gives way to another one, or is signed 
   await LocalStore.erase(null, "gil");
   await press("Use Gil");
   expect((await screen.findByRole("alert")).textContent).toBe(
-    "This account was removed from this browser. Add it again to sign in.",
+    "This account was removed from this computer. Add it again to sign in.",
   );
   await waitFor(() => expect(screen.queryByRole("button", { name: "Use Gil" })).toBeNull());
   expect(restart).not.toHaveBeenCalled();

@@ -48,7 +48,7 @@ test("the person signs in again, with a second step and the account's new addres
 
   // The keys on this browser go with the account, so that one press isn't enough.
   await press("Sign out");
-  screen.getByText(/keys on this browser will be erased.* One is lost\.$/);
+  screen.getByText(/keys on this computer will be erased.* One is lost\.$/);
   await press("Stay signed in");
   expect(onSignOut).not.toHaveBeenCalled();
   await press("Sign out");

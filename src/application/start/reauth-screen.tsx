@@ -23,7 +23,7 @@ export interface ReauthEngine extends ApiOwner {
 }
 
 const LOST_BY_SIGNING_OUT =
-  "The account's keys on this browser will be erased. To open your messages here again you'll need your password and a code sent to your email, your recovery key, or a phone that is set up.";
+  "The account's keys on this computer will be erased. To open your messages here again you'll need your password and a code sent to your email, your recovery key, or a phone that is set up.";
 
 interface ReauthScreenProps {
   engine: ReauthEngine;
@@ -81,7 +81,7 @@ export function ReauthScreen({ engine, displayName, unsentNote, onSignOut }: Rea
               first
               type="email"
               label={text("reauth_email_now")}
-              hint="This browser still proves it's one of your account's devices, so only your own account can continue here."
+              hint="This computer still proves it's one of your account's devices, so only your own account can continue here."
               autoComplete="username"
               value={otherEmail}
               onValue={setOtherEmail}

@@ -6,11 +6,11 @@ import { SignedOutScreen, UnsupportedBrowserScreen } from "./status-screens";
 afterEach(cleanup);
 
 test.each([
-  [{ reason: "unknown_device" }, "Signed out", /^The server no longer knows this browser/, /^Link this/],
+  [{ reason: "unknown_device" }, "Signed out", /^The server no longer knows this computer/, /^Link this/],
   [
     { reason: "constructor" },
     "Signed out",
-    "This browser is no longer linked to your account.",
+    "This computer is no longer linked to your account.",
     /^Link this/,
   ],
   [{ message: "The disk is full." }, "Vantro couldn't start", "The disk is full.", "Try again"],

@@ -9,12 +9,12 @@ import "./status-screens.css";
 const SIGNED_OUT_REASON_TEXTS = new Map([
   [
     "device_revoked",
-    "This browser was removed from your account from another of your devices, so it was signed out. Sign in again and your chats are all there.",
+    "This computer was removed from your account from another of your devices, so it was signed out. Sign in again and your chats are all there.",
   ],
-  ["account_disabled", "Your account is disabled on this server, so this browser was signed out."],
+  ["account_disabled", "Your account is disabled on this server, so this computer was signed out."],
   [
     "unknown_device",
-    "The server no longer knows this browser (it may have been reset), so it was signed out. Sign in again and your chats are all there.",
+    "The server no longer knows this computer (it may have been reset), so it was signed out. Sign in again and your chats are all there.",
   ],
 ]);
 
@@ -30,10 +30,10 @@ export function OpeningScreen() {
 export function UnsupportedBrowserScreen({ missing }: { missing: readonly string[] }) {
   return (
     <StatusCard
-      title="This browser can't run Vantro"
-      text={`Vantro keeps your keys in the browser and encrypts every message on this computer. It needs ${missing.join(", ")}.`}
+      title="This computer can't run Vantro"
+      text={`Vantro keeps your keys and encrypts every message on this computer. It needs ${missing.join(", ")}.`}
     >
-      <p className="faint">Use a current version of Chrome, Edge, Firefox or Safari, over HTTPS.</p>
+      <p className="faint">Install the newest version of Vantro and try again.</p>
     </StatusCard>
   );
 }
@@ -41,8 +41,8 @@ export function UnsupportedBrowserScreen({ missing }: { missing: readonly string
 export function OpenElsewhereScreen({ onUseHere }: { onUseHere: () => void }) {
   return (
     <StatusCard
-      title="Vantro is open in another tab"
-      text="This browser is one Vantro device, and one tab at a time keeps it connected."
+      title="Vantro is open in another window"
+      text="This computer is one Vantro device, and one window at a time keeps it connected."
     >
       <StatusButton label="Use Vantro here" onClick={onUseHere} />
     </StatusCard>
@@ -66,10 +66,10 @@ export function SignedOutScreen({ reason, message, onLinkAgain }: SignedOutScree
     );
   }
   const text =
-    SIGNED_OUT_REASON_TEXTS.get(reason ?? "") ?? "This browser is no longer linked to your account.";
+    SIGNED_OUT_REASON_TEXTS.get(reason ?? "") ?? "This computer is no longer linked to your account.";
   return (
     <StatusCard title="Signed out" text={text}>
-      <StatusButton label="Link this browser again" onClick={onLinkAgain} />
+      <StatusButton label="Link this computer again" onClick={onLinkAgain} />
     </StatusCard>
   );
 }

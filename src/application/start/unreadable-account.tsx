@@ -14,7 +14,7 @@ export function UnreadableAccount({ others, onUseSavedAccount, onTryAgain }: Unr
   return (
     <>
       <AddingAccountBar
-        text="This account can't be opened on this browser."
+        text="This account can't be opened on this computer."
         choices={[
           ...others.map(({ database, displayName }) => ({
             label: `Use ${displayName}`,

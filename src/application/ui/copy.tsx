@@ -37,6 +37,12 @@ export function CopyButton({ text, label, disabled, shownForMs, onCopied }: Copy
 const SECRET_TEXT =
   "Copy it now and keep it somewhere safe. Vantro doesn't keep it, so it can't be shown again. Anyone who has it can act as this.";
 
+/** Whoever copies by the keys or from the menu has what is marked. */
+export function hasMarked(texts: readonly string[]): boolean {
+  const marked = document.getSelection()?.toString() ?? "";
+  return texts.every((text) => marked.includes(text));
+}
+
 /** Stands beside what is shown this once: whoever hasn't taken it with them is asked before they leave. */
 export function OneTimeGuard({ isKept }: { isKept: boolean }) {
   return (
@@ -64,14 +70,17 @@ interface OneTimeSecretBoxProps {
 export function OneTimeSecretBox(props: OneTimeSecretBoxProps) {
   const { title, text = SECRET_TEXT, secret, copyLabel = `Copy ${title.toLowerCase()}`, onDone } = props;
   const [kept, setKept] = useState<string | null>(null);
+  const keep = () => setKept(secret);
   return (
     <div className="secret-box" role="alert">
       <OneTimeGuard isKept={kept === secret} />
       <strong>{title}</strong>
       <p>{text}</p>
       <div className="secret-row">
-        <code dir="ltr">{secret}</code>
-        <CopyButton text={secret} label={copyLabel} onCopied={() => setKept(secret)} />
+        <code dir="ltr" onCopy={() => hasMarked([secret]) && keep()}>
+          {secret}
+        </code>
+        <CopyButton text={secret} label={copyLabel} onCopied={keep} />
       </div>
       <button type="button" className="button small" onClick={onDone}>
         I've saved it

@@ -2,8 +2,8 @@
 interface CountMarkProps {
   count: number;
   kind?: "direct" | "mention";
-  /** On the corner of the picture or icon that it belongs to. */
-  over?: boolean;
+  /** On the corner of the picture that it belongs to, or of an icon, which says already what is counted. */
+  over?: boolean | "icon";
 }
 
 export function CountMark({ count, kind, over }: CountMarkProps) {
@@ -13,7 +13,7 @@ export function CountMark({ count, kind, over }: CountMarkProps) {
     <>
       {/* For whoever hears it after the words before it. */}{" "}
       <span className={["mark", kind, over && "over"].filter(Boolean).join(" ")}>
-        {kind === "mention" ? `@${shown}` : shown}
+        {kind === "mention" && over !== "icon" ? `@${shown}` : shown}
       </span>
     </>
   );

@@ -1,6 +1,6 @@
-import { fireEvent, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { useState } from "react";
-import { expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { ModalDialog } from "./dialogs/dialog";
 import { keepDoubleClicksInPlace } from "./double-clicks";
 
@@ -35,6 +35,8 @@ function click(element: Element, detail: number): void {
   fireEvent.click(element, { detail });
 }
 
+afterEach(cleanup);
+
 const button = (name: string) => screen.getByRole("button", { name });
 
 test("the second of two quick clicks doesn't reach what the first has put there", () => {
@@ -63,4 +65,17 @@ test("the second of two quick clicks doesn't reach what the first has put there"
   click(document.body, 2);
   fireEvent.doubleClick(document.body);
   expect(heard).toHaveBeenCalledOnce();
+});
+
+test("a key that is held down doesn't answer the question that it has brought up", () => {
+  keepDoubleClicksInPlace();
+  render(<Queue />);
+  const enter = (repeat: boolean) =>
+    fireEvent.keyDown(document.activeElement ?? document.body, { key: "Enter", repeat });
+  button("Plans").focus();
+  enter(false);
+  expect(enter(true)).toBe(true);
+  fireEvent.click(button("Plans"));
+  expect(enter(true)).toBe(false);
+  expect(enter(false)).toBe(true);
 });

@@ -7,7 +7,7 @@ const CONTROLS = "a, button, input, label, select, summary, textarea";
 export function keepDoubleClicksInPlace(): void {
   let pressed: Element | null = null;
   let isMisplaced = false;
-  const drop = (event: MouseEvent) => {
+  const drop = (event: Event) => {
     event.preventDefault();
     event.stopImmediatePropagation();
   };
@@ -23,4 +23,15 @@ export function keepDoubleClicksInPlace(): void {
   );
   window.addEventListener("click", (event) => isMisplaced && event.detail > 1 && drop(event), true);
   window.addEventListener("dblclick", (event) => isMisplaced && drop(event), true);
+  let begun: Element | null = null;
+  window.addEventListener(
+    "keydown",
+    (event) => {
+      const { activeElement } = document;
+      // A key that is held down presses what the focus has gone on to.
+      if (event.repeat && event.key === "Enter" && activeElement !== begun) drop(event);
+      else if (!event.repeat) begun = activeElement;
+    },
+    true,
+  );
 }

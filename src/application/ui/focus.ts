@@ -1,8 +1,7 @@
 /** Keyboard focus stays inside the top-most overlay and returns to where it came from. */
 import { type RefObject, useEffect } from "react";
-
-export const FOCUSABLE_SELECTOR =
-  'button:not(:disabled), [href], input:not(:disabled), textarea:not(:disabled), select:not(:disabled), [tabindex]:not([tabindex="-1"])';
+import { stopsIn } from "./focus-stops";
+import { giveFocusBack, placeOf } from "./lost-focus";
 
 /** The containers of the active traps, the latest last: only that one handles Tab and Escape. */
 export const dialogFocusStack: HTMLElement[] = [];
@@ -12,20 +11,9 @@ export const openMenus = new Set<() => void>();
 
 /** What had the focus before it last moved. */
 let leftLast: EventTarget | null = null;
-/** Where the focus is, or was when its element went away: a range stays in its place. */
-const lastPlace = document.createRange();
-document.addEventListener("focusin", ({ relatedTarget, target }) => {
+document.addEventListener("focusin", ({ relatedTarget }) => {
   leftLast = relatedTarget;
-  if (!(target instanceof Element)) return;
-  lastPlace.setStartBefore(target);
-  lastPlace.collapse(true);
 });
-
-function focusableIn(container: HTMLElement): HTMLElement[] {
-  return [...container.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)].filter(
-    (element) => element.tabIndex >= 0 && element.getClientRects().length > 0 && !element.closest("[inert]"),
-  );
-}
 
 /** With `wrap` every Tab is answered here, one step at a time; without it only at the two ends. */
 export function useFocusTrap(
@@ -38,8 +26,9 @@ export function useFocusTrap(
     if (!active || !container) return;
     // A field with `autoFocus` has taken the focus by now.
     const previous = container.contains(document.activeElement) ? leftLast : document.activeElement;
+    const opener = previous instanceof HTMLElement ? { element: previous, place: placeOf(previous) } : null;
     dialogFocusStack.push(container);
-    const reachable = focusableIn(container);
+    const reachable = stopsIn(container);
     const first = reachable.find((element) => element.hasAttribute("data-autofocus")) ?? reachable[0];
     (first ?? container).focus({ preventScroll: true });
 
@@ -49,11 +38,8 @@ export function useFocusTrap(
       if (!container.contains(focused) && focused?.closest(".menu")) return;
       // From the container itself, a step back would reach the page behind it.
       const inside = focused !== container && container.contains(focused);
-      const stops = focusableIn(container);
-      const isLost = focused === document.body && container.contains(lastPlace.startContainer);
-      const target =
-        (isLost && stopBeside(lastPlace, stops, event.shiftKey)) ||
-        nextStop(stops, focused, event.shiftKey, wrap, inside);
+      const stops = stopsIn(container);
+      const target = nextStop(stops, focused, event.shiftKey, wrap, inside);
       if (target || wrap || stops.length === 0) event.preventDefault();
       target?.focus();
     };
@@ -63,16 +49,9 @@ export function useFocusTrap(
       // Nothing has the focus when the overlays above this one went away together with it.
       const mayReturn = dialogFocusStack.at(-1) === container || document.activeElement === document.body;
       dialogFocusStack.splice(dialogFocusStack.lastIndexOf(container), 1);
-      if (mayReturn && previous instanceof HTMLElement && previous.isConnected) {
-        previous.focus({ preventScroll: true });
-      }
+      if (mayReturn && opener) giveFocusBack(opener.element, opener.place);
     };
   }, [containerRef, active, wrap]);
-}
-
-function stopBeside(place: Range, stops: HTMLElement[], backwards: boolean): HTMLElement | undefined {
-  const isBefore = (stop: HTMLElement) => place.comparePoint(stop, 0) < 0;
-  return backwards ? stops.findLast(isBefore) : stops.find((stop) => !isBefore(stop));
 }
 
 /** Where Tab goes next; undefined leaves the step to the browser. */

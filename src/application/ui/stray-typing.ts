@@ -5,7 +5,7 @@
  */
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import { isApplePlatform } from "../preferences/shortcuts";
-import { dialogFocusStack } from "./focus";
+import { dialogFocusStack, isEditableTarget } from "./focus";
 
 type Field = HTMLTextAreaElement;
 
@@ -75,9 +75,21 @@ function writingPlaceFor(element: Element): WritingPlace | undefined {
     const isShown = current !== null && current.getClientRects().length > 0 && !current.closest("[inert]");
     return isShown && !current.disabled && (!fullscreenElement || fullscreenElement.contains(current));
   });
+  const latest = open.at(-1);
+  // Whoever is in the middle of a text goes on with it.
+  if (latest?.field.current?.value) return latest;
   // A thread has a message box of its own beside that of its conversation.
   const around = element.closest("main, .panel");
-  return open.findLast(({ field }) => around?.contains(field.current)) ?? open.at(-1);
+  return open.findLast(({ field }) => around?.contains(field.current)) ?? latest;
+}
+
+/** The field that the focus has gone on to, until its person does anything. */
+let offered: Field | null = null;
+
+/** Whether somebody is busy with a field, and not only offered it. */
+export function isFieldInUse(): boolean {
+  const { activeElement } = document;
+  return isEditableTarget(activeElement) && activeElement !== offered;
 }
 
 let next: ReturnType<typeof setTimeout> | undefined;
@@ -92,7 +104,9 @@ function goOnSoon(): void {
     const isMarking = window.getSelection()?.isCollapsed === false;
     if (!element || press || hand === "finger" || isMarking || !isLeftBehind(element)) return;
     const place = writingPlaceFor(element);
-    if (place?.takenKey() === null) place.field.current?.focus({ preventScroll: true });
+    if (place?.takenKey() !== null) return;
+    offered = place.field.current;
+    offered?.focus({ preventScroll: true });
   });
 }
 
@@ -109,6 +123,7 @@ const early = { capture: true };
 document.addEventListener(
   "pointerdown",
   ({ target, button, pointerType }) => {
+    offered = null;
     hand = pointerType === "touch" ? "finger" : "mouse";
     press = { isForReading: button === 0 && target instanceof Element && !target.closest(CONTROLS) };
   },
@@ -127,6 +142,7 @@ for (const name of ["pointerup", "pointercancel", "dragend"]) {
 document.addEventListener(
   "keydown",
   ({ key }) => {
+    offered = null;
     hand = STEPS.test(key) ? "steps" : "keys";
   },
   early,

@@ -29,14 +29,15 @@ export function AppsHowTo({ webOrigin, apiOrigin }: AppsHowToProps) {
           <pre>{`{"sub": "usr_…", "preferred_username": "mira", "name": "Mira", "picture": "https://…"}`}</pre>
         </li>
         <li>
+          An <code>access_token</code> works for an hour. With it came a <code>refresh_token</code>, which
+          gets the next two at the same address with <code>grant_type=refresh_token</code>. Each works once,
+          within 60 days: used again, it ends the sign-in.
+        </li>
+        <li>
           People can remove your app's access at any time in Privacy & security › Authorised apps. Its tokens
           stop working then.
         </li>
       </ol>
-      <p className="faint">
-        The full reference is the “Log in with Vantro” section of docs/SETTINGS_PARITY_API.md in the server's
-        repository.
-      </p>
     </details>
   );
 }

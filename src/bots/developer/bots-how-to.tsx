@@ -1,4 +1,5 @@
 /** All that somebody needs to write a bot in an evening. */
+import { EMBED_LIMITS } from "../../../contract/messages/embed-limits";
 
 const COMMANDS = `{"commands": [{
   "name": "roll",
@@ -16,6 +17,11 @@ const INTERACTIONS = `{"interactions": [{
 
 const REPLY = `{"content": "You rolled a 4.", "private": true}`;
 
+const RICH_REPLY = `{
+  "embeds": [{"title": "Dice", "description": "Mira rolled a 4.", "color": 5793266}],
+  "buttons": [{"label": "The rules", "url": "https://…"}]
+}`;
+
 export function BotsHowTo({ apiOrigin }: { apiOrigin: string }) {
   return (
     <details>
@@ -28,7 +34,8 @@ export function BotsHowTo({ apiOrigin }: { apiOrigin: string }) {
         </li>
         <li>
           It registers its slash commands with <code>PUT /v2/bot/commands</code>. An option takes a{" "}
-          <code>string</code>, a <code>number</code>, a <code>boolean</code> or a <code>user</code>.
+          <code>string</code>, a <code>number</code>, a <code>boolean</code> or a <code>user</code>. A bot has
+          up to 50 commands, and each of them up to 10 options.
           <pre>{COMMANDS}</pre>
         </li>
         <li>
@@ -40,13 +47,13 @@ export function BotsHowTo({ apiOrigin }: { apiOrigin: string }) {
           It answers each within three minutes with <code>POST /v2/bot/interactions/ID/reply</code>. With{" "}
           <code>private</code> only the person who asked sees it, without it everybody in the channel does.
           <pre>{REPLY}</pre>
+          An answer for everybody may also have up to {EMBED_LIMITS.embeds} boxes and {EMBED_LIMITS.buttons}{" "}
+          buttons, each of which opens a page. Its text, like a private one, has up to 4,000 characters.
+          <pre>{RICH_REPLY}</pre>
           Nothing needs hosting: your computer asks, and the server answers.
         </li>
         <li>Add the bot to a community in Community settings › Bots, with its ID.</li>
       </ol>
-      <p className="faint">
-        The full reference is the “Bots” section of docs/SETTINGS_PARITY_API.md in the server's repository.
-      </p>
     </details>
   );
 }

@@ -7,6 +7,7 @@ import { useQuestion } from "../../application/ui/dialogs/question";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
 import { SkeletonRows } from "../../application/ui/skeleton";
+import { invalidateMemberDisplay } from "../../community/members/member-display";
 import { memberLists } from "../../community/members/member-lists";
 import type { OrgDetail } from "../../community/org-records";
 import { BotRow } from "../bot-row";
@@ -21,22 +22,19 @@ export function CommunityBots({ detail: { org } }: { detail: OrgDetail }) {
   const { ask, ui } = useQuestion();
   const here = useServedData(memberLists, org.id);
   const bots = here.data?.filter(({ bot }) => bot) ?? [];
+  const reload = () => invalidateMemberDisplay(engine, org.id);
   const remove = (id: string, name: string) =>
     ask({ title: `Remove ${name} from ${org.name}?`, confirm: "Remove", danger: true }, () => {
       void action.run(async () => {
         await uninstallBot(engine, org.id, id);
-        here.reload();
+        reload();
       });
     });
   return (
     <>
-      <AddBotCard orgId={org.id} onAdded={here.reload} />
+      <AddBotCard orgId={org.id} onAdded={reload} />
       {hasDirectory && (
-        <BotDirectoryCard
-          orgId={org.id}
-          installed={new Set(bots.map(({ id }) => id))}
-          onAdded={here.reload}
-        />
+        <BotDirectoryCard orgId={org.id} installed={new Set(bots.map(({ id }) => id))} onAdded={reload} />
       )}
       <Card
         title={`Bots here · ${bots.length}`}

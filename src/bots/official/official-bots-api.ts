@@ -6,6 +6,7 @@ import { ApiError, type ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
 import { serviceCache } from "../../application/state/service-cache";
+import { invalidateMemberDisplay } from "../../community/members/member-display";
 import { cleanBody } from "../../media/metadata/clean-body";
 
 const texts = v.optional(v.array(v.string()), []);
@@ -136,6 +137,8 @@ async function changed(
   const reload = () => officialBots(engine).refresh(orgId);
   try {
     const { bot } = await answer;
+    // It comes and goes as a member.
+    invalidateMemberDisplay(engine, orgId);
     await reload();
     return bot;
   } catch (error) {

@@ -11,6 +11,7 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { OptionStrip } from "../../application/ui/forms/option-strip";
 import { jsonEqual } from "../../application/ui/settings/draft";
 import { DraftForm } from "../../application/ui/settings/draft-form";
+import { useRowKeys } from "../../application/ui/settings/row-keys";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { type Draft, useDraft } from "../../application/ui/settings/use-draft";
@@ -135,13 +136,14 @@ interface PanelsProps {
 
 function Panels({ orgId, settings, draft }: PanelsProps) {
   const { panels } = draft.value;
+  const keys = useRowKeys(panels);
   const write = (index: number, patch: Partial<TicketPanelForm>) =>
     draft.change({ panels: panels.map((panel, at) => (at === index ? { ...panel, ...patch } : panel)) });
   return (
     <>
       {panels.map((panel, index) => (
         <TicketPanelEditor
-          key={panel.id ?? index}
+          key={keys[index]}
           orgId={orgId}
           panel={panel}
           number={index + 1}

@@ -46,7 +46,7 @@ test.each([
   [{ captured: { ...WHOLE, width: 1900, height: 1070 }, level: 0, limitation: "none" }, null],
   [
     { captured: { width: 1280, height: 720, frameRate: 15 }, level: 0, limitation: "none" },
-    "Sharp asks for 1920×1080 at 30 fps: your browser captures 1280×720, at most 15 frames a second.",
+    "Sharp asks for 1920×1080 at 30 fps: your computer captures 1280×720, at most 15 frames a second.",
   ],
   [
     { captured: WHOLE, level: 1, limitation: "cpu" },

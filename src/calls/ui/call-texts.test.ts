@@ -16,12 +16,12 @@ test.each([
 test.each<[Partial<CallState>, string]>([
   [{ phase: "incoming", video: true }, "Incoming video call"],
   [{ phase: "incoming", isGroup: true, subtitle: "Anna is calling" }, "Anna is calling"],
-  [{ phase: "outgoing", askingPermission: true }, "Allow your microphone in the browser's prompt…"],
+  [{ phase: "outgoing", askingPermission: true }, "Allow your microphone when Vantro asks…"],
   [{ phase: "outgoing", alerted: true }, "Ringing…"],
   [{ phase: "connecting", waitingForKey: true }, "Getting the call's encryption key…"],
   [
     { phase: "connecting", askingPermission: true, cameraOn: true },
-    "Allow your microphone and camera in the browser's prompt…",
+    "Allow your microphone and camera when Vantro asks…",
   ],
   [{ connectedAt: 1000, media: "stalled" }, "Reconnecting media…"],
   [{ connectedAt: 1000 }, "0:04"],

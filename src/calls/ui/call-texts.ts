@@ -26,7 +26,7 @@ function callEndReasonText(reason: string | null): string {
 
 function callPermissionPromptText(video: boolean): string {
   const devices = video ? "your microphone and camera" : "your microphone";
-  return `Allow ${devices} in the browser's prompt…`;
+  return `Allow ${devices} when Vantro asks…`;
 }
 
 const STATUS_TEXTS: Record<CallPhase, (call: CallState, now: number) => string> = {

@@ -1,5 +1,5 @@
 /** The kinds of channels that people choose from, and the icon that each has in every list. */
-import { Hash, Lock, Megaphone, MessagesSquare, ScrollText, Volume2 } from "lucide-react";
+import { BookText, Hash, Lock, Megaphone, MessagesSquare, Volume2 } from "lucide-react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { NewChannel } from "./channels-api";
 
@@ -42,7 +42,7 @@ interface ChannelKindIconProps extends Kind {
 }
 
 export function ChannelKindIcon({ rules = false, size = 16, ...channel }: ChannelKindIconProps) {
-  if (rules) return <ScrollText size={size} role="img" aria-label="Rules" />;
+  if (rules) return <BookText size={size} role="img" aria-label="Rules" />;
   const choice = channelChoiceOf(channel);
   if (choice === "text" && channel.kind === "PRIVATE") return <Lock size={size - 1} aria-hidden />;
   const Icon = ICONS[choice];

@@ -39,6 +39,6 @@ it("keeps the last list through a failure, follows changes, and forgets a commun
     6,
   );
 
-  await engine.receive({ t: "org.deleted", orgId: "o1" });
+  await engine.receive({ t: "org.deleted", orgId: "o1", reason: null });
   expect(listed()).toBeUndefined();
 });

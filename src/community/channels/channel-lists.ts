@@ -8,7 +8,7 @@ import { hasCommunityChannels } from "../../application/state/server-features";
 import { serviceCache } from "../../application/state/service-cache";
 import { keepUnchanged } from "../../application/state/unchanged";
 import { useServed } from "../../application/state/use-served";
-import { goHomeFrom } from "../members/leaving";
+import { tellLost } from "../members/leaving";
 import { CategoryRecord } from "../org-records";
 
 const CategoriesAnswer = record({ categories: v.array(CategoryRecord) });
@@ -44,5 +44,5 @@ async function loadChannelList(engine: Engine, orgId: string): Promise<void> {
 }
 
 export const COMMUNITY_CHANNELS: EngineArea = {
-  frames: { "org.deleted": (engine, { orgId }) => goHomeFrom(engine, orgId) },
+  lost: tellLost,
 };

@@ -14,10 +14,16 @@ import { refreshCommunities } from "../../application/engine/connection/places";
 import { changeConversation, forgetConversation } from "../../application/engine/conversations";
 import { type Engine, engineMemory } from "../../application/engine/engine";
 import { navigateTo, parseRoute } from "../../application/navigation/routes";
+import { pluralize } from "../../i18n/pluralize";
 import { channelLists } from "./channel-lists";
 
 const ChannelAnswer = record({ channel: Conversation });
-const LayoutAnswer = record({ removed: v.optional(integer, 0) });
+const LayoutAnswer = record({
+  /** People who lost a channel that moved, because fewer may see its new category. */
+  removed: v.optional(integer, 0),
+  /** Channels that stay closed as their old category was. */
+  closed: v.optional(integer, 0),
+});
 
 export interface PostingOptions extends Omit<ChannelOptions, "speakerIds"> {
   slowmodeSec: number;
@@ -138,12 +144,12 @@ export interface ChannelPlace {
 /** Where this device is just putting channels, which its lists don't show yet. */
 const underway = engineMemory(() => new Map<string, ChannelPlace>());
 
-/** Answers how many people lost a channel that moved, because fewer may see its new category. */
+/** Also tells who may see a channel that has moved, where that isn't plain to see. */
 export async function saveCommunityLayout(
   engine: Engine,
   orgId: string,
   layout: { categories?: readonly string[]; channels?: readonly ChannelPlace[] },
-): Promise<number> {
+): Promise<void> {
   const { conversations } = engine.state.get();
   const moving = underway(engine);
   const channels = (layout.channels ?? []).map((place) => {
@@ -154,9 +160,15 @@ export async function saveCommunityLayout(
   for (const place of channels) moving.set(place.id, place);
   try {
     const body = { categories: [], ...layout, channels };
-    const { removed } = await engine.api.json("PUT", path`/v1/orgs/${orgId}/layout`, LayoutAnswer, { body });
+    const address = path`/v1/orgs/${orgId}/layout`;
+    const { removed, closed } = await engine.api.json("PUT", address, LayoutAnswer, { body });
     await showChange(engine, orgId);
-    return removed;
+    if (removed > 0) {
+      const people = pluralize(removed, "person", "people");
+      engine.notice("info", `Moved. ${people} lost access with the new category's permissions.`);
+    } else if (closed > 0) {
+      engine.notice("info", "Moved. It stays closed to whom its old category kept out: see its permissions.");
+    }
   } finally {
     for (const place of channels) if (moving.get(place.id) === place) moving.delete(place.id);
   }

@@ -4,11 +4,11 @@ import type { Conversation } from "../../../contract/conversations/conversation-
 import { navigateTo, routePath } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
-import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { formatMemberCount } from "../../i18n/numbers";
 import { accessKindsFor, type ChannelAccess, ChannelAccessIcon, channelAccessOf } from "./channel-access";
 import { type ChannelChanges, joinCommunityChannel, updateChannel } from "./channels-api";
+import { OpenChannelDialog } from "./open-channel-dialog";
 
 interface CommunityChannelRowProps {
   channel: Conversation;
@@ -150,33 +150,12 @@ function AccessChoice({ channel, name, action, onChoose }: AccessChoiceProps) {
         ))}
       </select>
       {opening && (
-        <OpenChannelDialog name={name} onClose={() => setOpening(null)} onConfirm={() => take(opening)} />
+        <OpenChannelDialog
+          name={`#${name}`}
+          onClose={() => setOpening(null)}
+          onConfirm={() => take(opening)}
+        />
       )}
     </>
-  );
-}
-
-interface OpenChannelDialogProps {
-  name: string;
-  onClose: () => void;
-  onConfirm: () => void;
-}
-
-function OpenChannelDialog({ name, onClose, onConfirm }: OpenChannelDialogProps) {
-  const footer = (
-    <>
-      <button type="button" className="button secondary" data-autofocus onClick={onClose}>
-        Keep it private
-      </button>
-      <button type="button" className="button danger" onClick={onConfirm}>
-        Open it
-      </button>
-    </>
-  );
-  return (
-    <ModalDialog title={`Open #${name} to others?`} onClose={onClose} footer={footer}>
-      <p>Everyone it's for can then read all of it, also what was said while it was private.</p>
-      <p>You can make it private again, but whoever is in it by then stays.</p>
-    </ModalDialog>
   );
 }

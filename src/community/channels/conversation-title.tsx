@@ -17,6 +17,11 @@ export function conversationTitle(
   return conversation.type === "CHANNEL" ? `#${name}` : name;
 }
 
+/** Many communities have a #general. */
+export function communityName({ conversations, orgs }: Pick<AppState, "conversations" | "orgs">, id: string) {
+  return orgs.find((org) => org.id === conversations[id]?.orgId)?.name;
+}
+
 interface ConversationIconProps {
   id: string;
   size?: number;

@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import { type KeyboardEvent, useId, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useId, useState } from "react";
 import { nameProblem } from "../../../contract/accounts/name-rules";
 import type { Conversation, ForumTag } from "../../../contract/conversations/conversation-records";
 import { cutText } from "../../../contract/text/cutting";
@@ -61,17 +61,27 @@ export function EditChannelDialog({ channel, onClose }: EditChannelDialogProps) 
     >
       <div className="forms-step">
         {tabs.length > 1 && <Tabs label="Channel settings" tabs={tabs} chosen={tab} onChoose={setTab} />}
-        {/* Hidden, not gone: what was changed here is still here after a look at the permissions. */}
-        <div hidden={tab !== "overview"}>
+        <TabPart isShown={tab === "overview"}>
           <OverviewForm {...{ channel, formId, action, withPermissions, onClose }} />
-        </div>
+        </TabPart>
         {tab === "permissions" && orgId !== null && (
           <OverwritesEditor orgId={orgId} target={{ type: "channel", id }} />
         )}
-        {tab === "webhooks" && orgId !== null && <ChannelWebhooksPanel channel={channel} orgId={orgId} />}
+        {orgId !== null && (
+          <TabPart isShown={tab === "webhooks"}>
+            <ChannelWebhooksPanel channel={channel} orgId={orgId} />
+          </TabPart>
+        )}
       </div>
     </ModalDialog>
   );
+}
+
+/** Hidden, not gone: what was changed or made in it is still there after a look at another tab. */
+function TabPart({ isShown, children }: { isShown: boolean; children: ReactNode }) {
+  const [wasShown, setShown] = useState(isShown);
+  if (isShown && !wasShown) setShown(true);
+  return wasShown && <div hidden={!isShown}>{children}</div>;
 }
 
 interface OverviewFormProps extends EditChannelDialogProps {

@@ -9,7 +9,6 @@ import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import type { ChoiceKind } from "../../application/ui/lists/choice-kinds";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import type { ChoiceEffect } from "../../application/ui/lists/choices";
-import { pluralize } from "../../i18n/pluralize";
 import { moveChannelToCategoryEnd } from "./channel-tree";
 import { saveCommunityLayout } from "./channels-api";
 
@@ -58,11 +57,7 @@ export function MoveChannelDialog(props: MoveChannelDialogProps) {
   const move = (categoryId: string | null) =>
     action.run(async () => {
       const channels = moveChannelToCategoryEnd(channel.id, categoryId, siblingsOf(categoryId));
-      const removed = await saveCommunityLayout(engine, orgId, { channels });
-      if (removed > 0) {
-        const text = `Moved. ${pluralize(removed, "person", "people")} lost access with the new category's permissions.`;
-        engine.notice("info", text);
-      }
+      await saveCommunityLayout(engine, orgId, { channels });
       onClose();
     });
   const choices = useMemo(
@@ -74,8 +69,8 @@ export function MoveChannelDialog(props: MoveChannelDialogProps) {
     <ModalDialog title={`Move #${channel.name || "channel"}`} onClose={onClose}>
       <div className="forms-step">
         <p className="muted">
-          The channel takes the new category's permissions, so who can see it may change. Private channels
-          keep their members.
+          The channel takes the new category's permissions, so fewer people may see it. Out of a closed
+          category it stays closed until you change its permissions. Private channels keep their members.
         </p>
         <ChoiceList
           {...CATEGORY}

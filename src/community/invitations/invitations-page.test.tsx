@@ -32,6 +32,7 @@ it("shows an invitation to share as long as somebody could come in by it", async
   await userEvent.click(await screen.findByRole("button", { name: "Make invitation" }));
   await screen.findByText("ABCD-EFGH-MNPQ");
   await userEvent.click(await screen.findByRole("button", { name: "Revoke …MNPQ" }));
+  await userEvent.click(await screen.findByRole("button", { name: "Revoke" }));
   await screen.findByText("Revoked");
   await vi.waitFor(() => expect(screen.queryByText("ABCD-EFGH-MNPQ")).toBeNull());
 });

@@ -5,7 +5,7 @@ import { buildInviteLink } from "../../application/navigation/links";
 import { describeWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
-import { useAsyncData } from "../../application/ui/data/async-data";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner, FormField } from "../../application/ui/forms/forms";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { useCopied } from "../../application/ui/use-copied";
@@ -58,7 +58,7 @@ function InviteLinkRow({ label, link, placeholder = "Making your link…", makeB
 export function InvitePanel({ orgId }: { orgId: string }) {
   const engine = useEngine();
   const slug = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId)?.inviteSlug ?? null);
-  const code = useAsyncData(() => createStandardInvite(engine, orgId), [engine, orgId]);
+  const code = useOnlineData(() => createStandardInvite(engine, orgId), [engine, orgId]);
   return (
     <div className="invite-links">
       <ErrorBanner text={code.error}>

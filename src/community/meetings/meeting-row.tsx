@@ -1,5 +1,6 @@
 /** One meeting of the list: when and where it is, who comes, and whether the user does. */
 import { CalendarPlus, Pencil, Volume2, X } from "lucide-react";
+import { useEffect, useRef } from "react";
 import { MEETING_RESPONSES, type MeetingRecord } from "../../../contract/communities/meeting-records";
 import { localTimeZone } from "../../../contract/time/zoned-time";
 import { exportMeetingIcs, meetingFileName } from "../../application/meetings/calendar-file";
@@ -11,8 +12,10 @@ import { useAction } from "../../application/ui/data/action";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { offerFile } from "../../application/ui/offer-file";
+import { pointOut } from "../../application/ui/point-out";
+import { useReducedMotion } from "../../people/look/motion";
 import { EditMeetingDialog } from "./edit-meeting-dialog";
-import { reloadMeetings } from "./known-meetings";
+import { isMeetingSought, reloadMeetings } from "./known-meetings";
 import "./meeting-row.css";
 
 /** Of an invited person; a newer service may send others. */
@@ -33,8 +36,13 @@ export function MeetingRow({ meeting }: { meeting: MeetingRecord }) {
       await step();
       reloadMeetings(engine, orgId);
     });
+  const row = useRef<HTMLLIElement>(null);
+  const isStill = useReducedMotion();
+  useEffect(() => {
+    if (row.current && isMeetingSought(engine, id)) pointOut(row.current, isStill);
+  }, [engine, id, isStill]);
   return (
-    <li className="meeting-row">
+    <li ref={row} className="meeting-row">
       <DaySheet startsAt={startsAt} />
       <strong dir="auto">{title}</strong>
       <span className="meeting-row-tools">

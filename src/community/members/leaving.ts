@@ -1,8 +1,11 @@
 /** Leaving a community, and the place in it where the user is. */
+import type { Org } from "../../../contract/communities/community-records";
 import { path } from "../../application/api/path";
 import { forgetCommunity } from "../../application/engine/connection/places";
+import type { Loss } from "../../application/engine/connection/server-frames";
 import { type Engine, engineMemory } from "../../application/engine/engine";
-import { navigateTo } from "../../application/navigation/routes";
+import { navigateTo, parseRoute } from "../../application/navigation/routes";
+import { getPreferences } from "../../application/preferences/prefs";
 
 /** The communities that the user has asked to leave or to end. */
 const leaving = engineMemory(() => new Set<string>());
@@ -33,11 +36,37 @@ async function leaveBy(engine: Engine, orgId: string, ask: () => Promise<unknown
   }
 }
 
+const LOSSES: Readonly<Record<Loss, ((name: string) => string) | null>> = {
+  // They have done it themselves, here or on another device.
+  left: null,
+  removed: (name) => `You were removed from ${name}.`,
+  banned: (name) => `You were banned from ${name}.`,
+  deleted: (name) => `${name} was deleted.`,
+};
+
+/** Nobody is left before an empty place, or in the settings of another community. */
+export function tellLost(engine: Engine, { id, name }: Org, reason: Loss | null): void {
+  if (leaving(engine).has(id)) {
+    goHomeFrom(engine, id);
+    return;
+  }
+  const isThere = isOpenHere(engine, id);
+  const text = reason ? LOSSES[reason]?.(name) : isThere && `You aren't in ${name} any more.`;
+  if (text) engine.notice("info", text);
+  if (isThere) navigateTo({ section: "home" }, true);
+}
+
+function isOpenHere(engine: Engine, orgId: string): boolean {
+  const { section, conversationId } = parseRoute(window.location.pathname);
+  if (conversationId !== null) return engine.state.get().conversations[conversationId]?.orgId === orgId;
+  return ["home", "lobby", "workspace"].includes(section) && getPreferences().orgId === orgId;
+}
+
 /**
  * In one step with the end of its channels, so that nobody is told that the one they have just left isn't available. The
  * service's frame may come before its answer: the first of them takes the user home.
  */
-export function goHomeFrom(engine: Engine, orgId: string): void {
+function goHomeFrom(engine: Engine, orgId: string): void {
   if (!leaving(engine).delete(orgId)) return;
   navigateTo({ section: "home" }, true);
   forgetCommunity(engine, orgId);

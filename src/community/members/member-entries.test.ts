@@ -75,6 +75,27 @@ test.each<[string, string, MemberRecord, object, string]>([
     { effective: ["members.remove"] },
     "Report…, Remove from community…",
   ],
+  [
+    "a member with a role for titles and base roles",
+    "MEMBER",
+    member("MEMBER"),
+    { effective: ["members.titles", "members.roles"] },
+    "Make guest, Edit title…, Report…",
+  ],
+  [
+    "a member with such a role about an admin",
+    "MEMBER",
+    member("ADMIN"),
+    { effective: ["members.titles", "members.roles"] },
+    "Report…",
+  ],
+  [
+    "an owner about a bot",
+    "OWNER",
+    member("MEMBER", { bot: true }),
+    {},
+    "Make admin, Make guest, Edit title…, Change nickname…, Report…, Time out…, Remove from community…",
+  ],
   ["a member about another", "MEMBER", member("MEMBER"), {}, "Report…"],
   ["a member about themselves", "MEMBER", me("MEMBER"), {}, "Edit title…"],
 ])("%s", (_, myRole, about, permissions, labels) => {

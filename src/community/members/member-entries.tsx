@@ -114,16 +114,19 @@ function subjectOf(powers: MemberPowers, member: MemberRecord, { show, act }: Me
   const isLower = !isMe && role !== "OWNER" && (role !== "ADMIN" || myRole === "OWNER");
   // An owner who meets another is one of two at least.
   const owners = isMe && !permissions.canLeave ? 1 : 2;
+  /** A power over others works as it does for an admin. */
+  const rankBy = (power: string) =>
+    !isMe && myRole !== "OWNER" && holdsPermission(permissions, power) ? "ADMIN" : myRole;
+  const roles = roleChoicesFor(rankBy("members.roles"), { role, isMe }, owners);
   return {
     ...powers,
     member,
     isMe,
     isLower,
-    roles: roleChoicesFor(myRole, { role, isMe }, owners),
-    mayRename: canEditMemberTitle(myRole, { role, isMe }),
-    mayRemove:
-      !isMe &&
-      (canRemoveMember(myRole, role, owners) || (isLower && holdsPermission(permissions, "members.remove"))),
+    // Nobody could ask a bot for anything.
+    roles: member.bot ? roles.filter((next) => next !== "OWNER") : roles,
+    mayRename: canEditMemberTitle(rankBy("members.titles"), { role, isMe }),
+    mayRemove: !isMe && canRemoveMember(rankBy("members.remove"), role, owners),
     show,
     ask: (about) => () =>
       show((onClose) => <MemberDialog about={about} orgId={org.id} member={member} onClose={onClose} />),

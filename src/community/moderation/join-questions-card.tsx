@@ -9,6 +9,7 @@ import { AddButton } from "../../application/ui/forms/add-button";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { DraftForm } from "../../application/ui/settings/draft-form";
+import { useRowKeys } from "../../application/ui/settings/row-keys";
 import { Card } from "../../application/ui/settings/settings-card";
 import { pluralize } from "../../i18n/pluralize";
 import { useOrgDraft } from "../settings/org-draft";
@@ -48,6 +49,7 @@ function QuestionsForm({ org }: { org: Org }) {
     },
   });
   const { questions } = draft.value;
+  const keys = useRowKeys(questions);
   const change = (next: readonly string[]) => draft.change({ questions: next.length > 0 ? next : [""] });
   const turnOff = () => {
     const text = "The questions are deleted, and people join the usual way.";
@@ -76,8 +78,7 @@ function QuestionsForm({ org }: { org: Org }) {
       <ErrorBanner text={action.error} />
       {questions.map((question, place) => (
         <Question
-          // biome-ignore lint/suspicious/noArrayIndexKey: a question has nothing else that tells it from others
-          key={place}
+          key={keys[place]}
           number={place + 1}
           text={question}
           onText={(text) => change(questions.with(place, text))}

@@ -4,6 +4,7 @@
  */
 import { useCallback, useMemo } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
+import type { Engine } from "../../application/engine/engine";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
 import { useServed } from "../../application/state/use-served";
@@ -29,6 +30,20 @@ export function useOrgDetail(orgId: string | null): OrgDetailView {
   }, [known, id]);
   const perms = useMemo(() => orgPermissionSummary(detail), [detail]);
   return { detail, perms, error, reload };
+}
+
+/** Those into which the user may invite others. Where that can't be found out now, it isn't offered. */
+export async function invitableAmong(
+  engine: Engine,
+  orgIds: readonly string[],
+): Promise<ReadonlySet<string>> {
+  const known = details(engine);
+  const answers = await Promise.allSettled(orgIds.map((id) => known.fetch(id)));
+  const isOpen = (_: string, index: number) => {
+    const answer = answers[index];
+    return answer?.status === "fulfilled" && answer.value.permissions.canInvite;
+  };
+  return new Set(orgIds.filter(isOpen));
 }
 
 export interface OrgPermissionSummary
@@ -86,6 +101,12 @@ export function useCommunityAccess(orgId: string | null): CommunityAccess | null
     const { isOwner, effective } = detail.permissions;
     return { isOwner, effective, myRoleIds: detail.myRoles.map(({ id }) => id) };
   }, [detail]);
+}
+
+/** Owners and admins have their powers without any role, and no channel takes them away. */
+export function useIsLeader(orgId: string): boolean {
+  const role = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId)?.myRole);
+  return role === "OWNER" || role === "ADMIN";
 }
 
 export function holdsPermission(

@@ -81,7 +81,14 @@ it.each([
     },
     ["channels.view", "messages.embed"],
   ],
-  ["takes back the rules that were there", () => press("Sync with category"), ["channels.view"]],
+  [
+    "takes back the rules that were there",
+    async () => {
+      await press("Sync with category");
+      await press("Sync");
+    },
+    ["channels.view"],
+  ],
 ])("a channel that was closed meanwhile stays closed to whoever %s", async (_, change, deny) => {
   const { kept, changeElsewhere } = await openEditor([rule("everyone", ["messages.react"])]);
   await screen.findByRole("switch", { name: "Private channel", checked: false });
@@ -145,7 +152,8 @@ it("takes all rules of a channel back, and tells the first that couldn't be", as
       },
     },
   );
-  await userEvent.click(await screen.findByRole("button", { name: "Sync with category" }));
+  await press("Sync with category");
+  await press("Open it");
   expect((await screen.findByRole("alert")).textContent).toContain(DOWN.message);
   expect(engine.requests.filter(({ route }) => route.startsWith("PUT")).map(({ body }) => body)).toEqual([
     { subject: "everyone", allow: [], deny: [] },
@@ -168,8 +176,11 @@ it("says that a channel is private to which people are added, and opens it to al
   );
   const isPrivate = await screen.findByRole("switch", { name: "Private channel", checked: true });
   expect(screen.getByText("The people who were added to it.")).toBeDefined();
-  await userEvent.click(isPrivate);
   const isSent = ({ route }: { route: string }) => !route.startsWith("GET");
+  await userEvent.click(isPrivate);
+  await screen.findByRole("dialog", { name: "Open #plans to others?" });
+  expect(engine.requests.filter(isSent)).toEqual([]);
+  await press("Open it");
   await vi.waitFor(() =>
     expect(engine.requests.filter(isSent)).toMatchObject([{ body: { kind: "PUBLIC" } }]),
   );

@@ -6,6 +6,7 @@ import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { useQuestion } from "../../application/ui/dialogs/question";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { SkeletonRows } from "../../application/ui/skeleton";
@@ -13,11 +14,14 @@ import { Tabs } from "../../application/ui/tabs";
 import { pluralize } from "../../i18n/pluralize";
 import { updateChannel } from "../channels/channels-api";
 import { removeFromConversation } from "../channels/groups-api";
+import { OpenChannelDialog } from "../channels/open-channel-dialog";
+import { useIsLeader } from "./access";
 import { EffectivePermissionPreview } from "./effective-permission-preview";
 import {
   channelViewOverrideFor,
   everyoneViewOverride,
   isChannelPrivate,
+  keepsAnybodyOut,
   memberOfSubject,
   memberSubject,
   type OverwriteChange,
@@ -64,6 +68,16 @@ const OWN_LOSS = {
   danger: true,
 };
 
+const SYNC = { text: "The rules of its own are gone then.", confirm: "Sync", danger: true };
+
+function useTargetName(orgId: string, { type, id }: OverwriteTarget): string {
+  return useAppState(({ conversations, communities }) => {
+    const { channels = [], categories = [] } = communities[orgId] ?? {};
+    if (type === "category") return categories.find((one) => one.id === id)?.name ?? "the category";
+    return `#${(conversations[id] ?? channels.find((one) => one.id === id))?.name ?? "channel"}`;
+  });
+}
+
 /** People are added to such a channel one by one, whatever its rules say of everyone. */
 function useIsForAdded(orgId: string, { type, id }: OverwriteTarget): boolean {
   return useAppState(({ conversations, communities }) => {
@@ -90,18 +104,29 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
       engine.notice("info", `${pluralize(saved.removed, "person", "people")} lost access.`);
   };
   const own = memberSubject(engine.device.userId);
-  const isLeader = useAppState(({ orgs }) => {
-    const role = orgs.find((org) => org.id === orgId)?.myRole;
-    return role === "OWNER" || role === "ADMIN";
-  });
+  const isLeader = useIsLeader(orgId);
   const question = useQuestion();
-  /** Nobody can give themselves what they have lost, and leaders lose nothing. */
+  /** Nobody can give themselves what they have lost. */
   const careful = (changed: Override | null, act: () => void) => {
     if (isLeader || !takesFrom(answer.overwrites, own, changed)) act();
     else question.ask(OWN_LOSS, act);
   };
   const write = (change: OverwriteChange) =>
     careful(change(answer.overwrites), () => void action.run(() => save(change)));
+  const name = useTargetName(orgId, target);
+  const opening = useOwnDialog();
+  const askToOpen = (act: () => void) => {
+    opening.show((close) => (
+      <OpenChannelDialog
+        name={name}
+        onClose={close}
+        onConfirm={() => {
+          close();
+          act();
+        }}
+      />
+    ));
+  };
   const setPrivate = (isPrivate: boolean) =>
     void action.run(async () => {
       if (isForAdded && !isPrivate) await updateChannel(engine, target.id, { kind: "PUBLIC" });
@@ -136,7 +161,11 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
       if (failures.length > 0) throw failures[0];
     });
 
-  const syncWithCategory = () => careful({ subject: own, allow: [], deny: [] }, () => void sync());
+  const syncWithCategory = () => {
+    const start = () => careful({ subject: own, allow: [], deny: [] }, () => void sync());
+    if (keepsAnybodyOut(answer.overwrites)) askToOpen(start);
+    else question.ask({ ...SYNC, title: `Sync ${name} with its category?` }, start);
+  };
 
   const hasOwnRules = overriddenSubjects(answer.overwrites).length > 0;
   const views: { id: View; label: string }[] = [
@@ -167,7 +196,7 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
           orgId={orgId}
           targetType={target.type}
           isForAdded={isForAdded}
-          onPrivate={setPrivate}
+          onPrivate={(isPrivate) => (isPrivate ? setPrivate(true) : askToOpen(() => setPrivate(false)))}
           onRemove={shutOut}
           {...shared}
         />
@@ -178,6 +207,7 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
       )}
       {!answer.canManage && <p className="faint">You can see these rules but not change them.</p>}
       {question.ui}
+      {opening.ui}
     </div>
   );
 }

@@ -68,6 +68,11 @@ export function isChannelPrivate(overwrites: Overwrites): boolean {
   return overrideStateOf(overwriteFor(overwrites, EVERYONE), VIEW) === "deny";
 }
 
+/** Without the rules, more people would see it. */
+export function keepsAnybodyOut(overwrites: Overwrites): boolean {
+  return overwrites.some(({ deny }) => deny.includes(VIEW));
+}
+
 /** Who sees a private channel, beside owners and admins. */
 export function channelViewGrantees(overwrites: Overwrites): PermissionOverwrite[] {
   return sortOverrideSubjects(

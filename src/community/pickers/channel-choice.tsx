@@ -18,7 +18,7 @@ export const CHANNEL: ChosenKind<ChannelRow> = {
   row: (channel) => <ChannelName channel={channel} />,
   chip: (channel) => <ChannelName channel={channel} />,
   searchLabel: "Search channels",
-  empty: () => "No channels match.",
+  empty: (words) => (words ? "No channels match." : "There is no channel to choose."),
 };
 
 function describe({ name, kind }: ChannelRow): string {

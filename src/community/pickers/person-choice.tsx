@@ -23,7 +23,7 @@ export const PERSON: ChosenKind<Person> = {
     </>
   ),
   searchLabel: "Search by name or @username",
-  empty: () => "No one matches.",
+  empty: (words) => (words ? "No one matches." : "There is nobody to choose."),
 };
 
 export function peopleGroup(items: readonly Person[]): ChoiceGroup<Person>[] {

@@ -11,7 +11,7 @@ export const ROLE: ChosenKind<RoleChoice> = {
   row: (role) => <RoleName role={role} />,
   chip: (role) => <RoleName role={role} />,
   searchLabel: "Search roles",
-  empty: () => "No role matches.",
+  empty: (words) => (words ? "No role matches." : "There is no role to choose."),
 };
 
 export function rolesGroup(

@@ -34,7 +34,7 @@ export function subjectKind(textOf: (role: string) => string): ChosenKind<Subjec
     row: (subject) => draw(subject, PERSON.row),
     chip: (subject) => draw(subject, PERSON.chip),
     searchLabel: "Search roles and members",
-    empty: () => "Nobody else found.",
+    empty: (words) => words.length >= SHORTEST_SEARCH && "Nobody else found.",
   };
 }
 

@@ -105,7 +105,7 @@ function Giving({ draft, mayHandOn, change }: Pick<RoleDisplayFormProps, "draft"
         hint={
           mayHandOn
             ? AUTO_HINT
-            : "It reaches further in some channels than you do, so you can't give it to everyone."
+            : "In some channels it changes more than you may do there, so you can't give it to everyone."
         }
         value={autoMode}
         options={AUTO_MODES.filter(({ value }) => mayHandOn || value === "none" || value === autoMode)}

@@ -11,6 +11,7 @@ import { useServed } from "../../application/state/use-served";
 import { copyAndTell } from "../../application/ui/clipboard";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { CancelButton, CloseButton } from "../../application/ui/dialogs/leaving-dialogs";
+import { useQuestion } from "../../application/ui/dialogs/question";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useSameRequest } from "../../application/ui/forms/same-request";
 import { type Draft, useDraft } from "../../application/ui/settings/use-draft";
@@ -19,6 +20,7 @@ import { pluralize } from "../../i18n/pluralize";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
 import { canGrantPermission } from "../permissions/capabilities";
 import { knownRoles, reloadRoles } from "./known-roles";
+import { OWN_LOSS, takesPowers, useDependsOn } from "./own-role";
 import { PermissionChooser } from "./permission-chooser";
 import { conflictOf, RoleDisplayForm } from "./role-display-form";
 import { powersFrom, type RoleDraft, type RoleParts, roleDraftFrom, saveRole } from "./role-draft";
@@ -67,6 +69,12 @@ function Editor({
   const conflict = parts.withExtras ? conflictOf(draft.value) : null;
   const isHeld = roleNameProblem(name) !== null || conflict !== null || Object.keys(draft.theirs).length > 0;
   const maySave = !isLocked && !draft.busy && !isHeld;
+  const isOwn = useDependsOn(orgId, role?.id);
+  const question = useQuestion();
+  const save = () => {
+    if (isOwn && takesPowers(roleDraftFrom(answer, role), draft.value)) question.ask(OWN_LOSS, draft.save);
+    else draft.save();
+  };
   const tabs: { id: Tab; label: string }[] = [
     { id: "display", label: "Display" },
     { id: "permissions", label: "Permissions" },
@@ -101,7 +109,7 @@ function Editor({
               {tab === "members" ? "People get and lose the role at once." : describeSaving(role)}
             </p>
             <CancelButton />
-            <button type="button" className="button" disabled={!maySave} onClick={draft.save}>
+            <button type="button" className="button" disabled={!maySave} onClick={save}>
               {draft.busy ? "Saving…" : "Save"}
             </button>
           </>
@@ -118,7 +126,7 @@ function Editor({
           <form
             onSubmit={(event) => {
               event.preventDefault();
-              draft.save();
+              save();
             }}
           >
             <RoleDisplayForm
@@ -138,6 +146,7 @@ function Editor({
           <RoleMembersPanel orgId={orgId} role={role} mayAssign={answer.me.canAssign && role.canAssign} />
         )}
       </div>
+      {question.ui}
     </ModalDialog>
   );
 }

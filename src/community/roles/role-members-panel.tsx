@@ -5,6 +5,8 @@ import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { QuestionDialog } from "../../application/ui/dialogs/question";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { useListData } from "../../application/ui/lists/list-data";
@@ -13,6 +15,7 @@ import { NamedMember } from "../members/named-member";
 import { PERSON, useMembers } from "../pickers/person-choice";
 import { getRoleLabel } from "./base-roles";
 import { knownRoles, reloadRoles } from "./known-roles";
+import { OWN_LOSS, useDependsOn } from "./own-role";
 import { addRoleMember, fetchRoleMembers, removeRoleMember } from "./roles-api";
 import "./role-members-panel.css";
 
@@ -47,6 +50,16 @@ export function RoleMembersPanel({ orgId, role, mayAssign }: RoleMembersPanelPro
       }),
     [engine, role.id, orgId, run],
   );
+  const isOwn = useDependsOn(orgId, role.id);
+  const { show, ui } = useOwnDialog();
+  const remove = useCallback(
+    (userId: string) => {
+      const act = () => change(removeRoleMember, userId);
+      if (!isOwn || userId !== engine.device.userId) act();
+      else show((close) => <QuestionDialog {...OWN_LOSS} onAgree={act} onClose={close} />);
+    },
+    [change, isOwn, engine, show],
+  );
   const row = useCallback(
     (holder: RoleMemberEntry) => (
       <div className="person-row">
@@ -61,21 +74,21 @@ export function RoleMembersPanel({ orgId, role, mayAssign }: RoleMembersPanelPro
             className="button secondary small"
             aria-label={`Remove ${holder.displayName}`}
             disabled={busy}
-            onClick={() => change(removeRoleMember, holder.id)}
+            onClick={() => remove(holder.id)}
           >
             Remove
           </button>
         )}
       </div>
     ),
-    [mayAssign, busy, change],
+    [mayAssign, busy, remove],
   );
   return (
     <div className="role-members-panel">
       <ErrorBanner text={action.error ?? (holders.data && holders.error)} />
       {role.canEdit && !role.canHandOn && (
         <p className="faint">
-          It reaches further in some channels than you do, so you can't give it or take it.
+          In some channels it changes more than you may do there, so you can't give it or take it.
         </p>
       )}
       {mayAssign && (
@@ -104,6 +117,7 @@ export function RoleMembersPanel({ orgId, role, mayAssign }: RoleMembersPanelPro
           empty={<p className="faint">Nobody has this role yet.</p>}
         />
       </section>
+      {ui}
     </div>
   );
 }

@@ -5,6 +5,7 @@ import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { pluralize } from "../../i18n/pluralize";
 import { reloadRoles } from "./known-roles";
+import { useDependsOn } from "./own-role";
 import { deleteRole, updateRole } from "./roles-api";
 
 interface RoleQuestionProps {
@@ -16,6 +17,7 @@ interface RoleQuestionProps {
 export function ArchiveRoleDialog({ orgId, role, onClose }: RoleQuestionProps) {
   const engine = useEngine();
   const action = useAction();
+  const isOwn = useDependsOn(orgId, role.id);
   const archive = async () => {
     await updateRole(engine, role, { archived: true });
     await reloadRoles(engine, orgId);
@@ -34,6 +36,11 @@ export function ArchiveRoleDialog({ orgId, role, onClose }: RoleQuestionProps) {
         {pluralize(role.memberCount, "person", "people")}. They keep the role, and have everything back when
         you restore it.
       </p>
+      {isOwn && role.permissions.length > 0 && (
+        <p className="banner warning">
+          You have it yourself, and lose what only it allows. Somebody else may have to restore it.
+        </p>
+      )}
       {role.keepsOut && (
         <p className="banner warning">
           It also keeps people out of channels. Where nothing else does, they come in as soon as it's

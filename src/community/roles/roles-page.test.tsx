@@ -4,13 +4,16 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { RoleRecord } from "../../../contract/communities/role-records";
 import { servePage } from "../../application/account/testing/served-page";
 import { newRequestId } from "../../application/api/request-id";
+import { refreshAll } from "../../application/engine/connection/refresh";
 import type { Engine } from "../../application/engine/engine";
 import { EngineProvider } from "../../application/state/engine-context";
 import { type LivePerson, liveAccount } from "../../testing/two-people";
 import { createCommunityChannel } from "../channels/channels-api";
+import { addMembersDirectly } from "../invitations/invitations-api";
 import { createOrg, fetchOrgDetail } from "../org-api";
 import { saveOverwrite } from "../permissions/overwrites-api";
 import {
+  addRoleMember,
   createRole,
   deleteRole,
   fetchCommunityRoles,
@@ -40,15 +43,19 @@ beforeEach(async () => {
 async function openPage(...names: string[]): Promise<RoleRecord[]> {
   const roles: RoleRecord[] = [];
   for (const name of names) roles.push(await createRole(ben, orgId, { ...plain, name }));
-  const detail = await fetchOrgDetail(ada.engine, orgId);
+  await openPageOf(ada.engine);
+  return roles;
+}
+
+async function openPageOf(engine: LivePerson["engine"]): Promise<void> {
+  const detail = await fetchOrgDetail(engine, orgId);
   render(
-    <EngineProvider engine={ada.engine}>
+    <EngineProvider engine={engine}>
       <RolesPage title="Roles" detail={detail} />
     </EngineProvider>,
   );
   onTestFinished(cleanup);
   await screen.findByText("Base roles");
-  return roles;
 }
 
 const rolesNow = async () => (await fetchCommunityRoles(ben, orgId)).roles;
@@ -161,6 +168,32 @@ test("whoever archives a role that keeps people out is told that they come in", 
   await openPage();
   await press("Archive Exile");
   within(screen.getByRole("dialog")).getByText(/^It also keeps people out of channels/);
+});
+
+test("whoever takes something from a role of their own is asked first", async () => {
+  const eve = await liveAccount(page.service, `Eve${Math.random().toString(36).slice(2)}`);
+  await addMembersDirectly(ben, orgId, [eve.userId]);
+  const permissions = ["roles.manage", "roles.assign"];
+  const { id } = await createRole(ben, orgId, { ...plain, name: "Keepers", permissions });
+  await addRoleMember(ben, id, eve.userId);
+  await refreshAll(eve.engine);
+  await openPageOf(eve.engine);
+
+  await press("Archive Keepers");
+  await within(screen.getByRole("dialog")).findByText(/^You have it yourself/);
+  await press("Cancel");
+  await userEvent.click(screen.getByText("Keepers"));
+  await userEvent.click(screen.getByRole("tab", { name: "Manage Members" }));
+  await userEvent.click(await screen.findByRole("button", { name: /^Remove Eve/ }));
+  const asked = () => within(screen.getByRole("dialog", { name: "Take this from yourself?" }));
+  await userEvent.click(asked().getByRole("button", { name: "Cancel" }));
+  await userEvent.click(screen.getByRole("tab", { name: "Permissions" }));
+  await userEvent.click(screen.getByRole("checkbox", { name: "Grant: Assign roles" }));
+  await press("Save");
+  expect((await rolesNow())[0]).toMatchObject({ permissions, memberCount: 1 });
+  await userEvent.click(asked().getByRole("button", { name: "Take it from me" }));
+  await isClosed();
+  expect((await rolesNow())[0]?.permissions).toEqual(["roles.manage"]);
 });
 
 test("a move is made in the order that others have left", async () => {

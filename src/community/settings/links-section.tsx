@@ -13,6 +13,7 @@ import { AddButton } from "../../application/ui/forms/add-button";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { DraftForm } from "../../application/ui/settings/draft-form";
+import { useRowKeys } from "../../application/ui/settings/row-keys";
 import { Card } from "../../application/ui/settings/settings-card";
 import { COMMUNITY_SETTINGS_LIMITS, saveCommunitySettings } from "../org-api";
 import { slugUnlockText, validateInviteSlug, validateProfileLink } from "./link-rules";
@@ -116,6 +117,7 @@ function ProfileLinksCard(props: CommunitySettingsProps) {
     ({ links }) => ({ links: links.map(({ label, url }) => ({ label: label.trim(), url: url.trim() })) }),
   );
   const { links } = draft.value;
+  const keys = useRowKeys(links);
   const change = (next: readonly OrgLink[]) => draft.change({ links: [...next] });
   const isHeld = links.some((link) => validateProfileLink(link) !== null);
   return (
@@ -128,8 +130,7 @@ function ProfileLinksCard(props: CommunitySettingsProps) {
       >
         {links.map((link, place) => (
           <LinkRow
-            // biome-ignore lint/suspicious/noArrayIndexKey: a link is only its place in the list
-            key={place}
+            key={keys[place]}
             number={place + 1}
             link={link}
             onLink={(next) => change(links.with(place, next))}

@@ -1,14 +1,12 @@
 /** Leaving a community, and for its owner ending it for everybody. */
-import { useState } from "react";
-import { newRequestId } from "../../application/api/request-id";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
-import { TextField } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
-import { deleteCommunity, leaveCommunity } from "../members/leaving";
+import { leaveCommunity } from "../members/leaving";
 import type { OrgDetail } from "../org-records";
+import DeleteCommunityDialog from "./delete-community-dialog";
 import "./membership-card.css";
 
 export function MembershipCard({ org, permissions }: Pick<OrgDetail, "org" | "permissions">) {
@@ -46,12 +44,7 @@ export function MembershipCard({ org, permissions }: Pick<OrgDetail, "org" | "pe
   );
 }
 
-interface EndingDialogProps {
-  org: Pick<OrgDetail["org"], "id" | "name">;
-  onClose: () => void;
-}
-
-function LeaveDialog({ org: { id, name }, onClose }: EndingDialogProps) {
+function LeaveDialog({ org: { id, name }, onClose }: { org: OrgDetail["org"]; onClose: () => void }) {
   const engine = useEngine();
   const action = useAction();
   return (
@@ -63,41 +56,6 @@ function LeaveDialog({ org: { id, name }, onClose }: EndingDialogProps) {
       onClose={onClose}
     >
       <p>You'll stop seeing its channels. To come back you'll need a new invitation.</p>
-    </FormDialog>
-  );
-}
-
-function DeleteCommunityDialog({ org: { id, name }, onClose }: EndingDialogProps) {
-  const engine = useEngine();
-  const action = useAction();
-  const [typed, setTyped] = useState("");
-  // However often it is tried, one community ends.
-  const [requestId] = useState(newRequestId);
-  const isConfirmed = typed === name;
-  return (
-    <FormDialog
-      title={`Delete ${name}?`}
-      submit={{ label: "Delete community", busyLabel: "Deleting…", danger: true, disabled: !isConfirmed }}
-      action={action}
-      onSubmit={() => isConfirmed && void action.run(() => deleteCommunity(engine, id, typed, requestId))}
-      onClose={onClose}
-    >
-      <p className="banner error">
-        This deletes the community's channels and their messages and files, its roles and invitations, for
-        every member. It can't be undone.
-      </p>
-      <p>People's accounts, direct messages and groups stay. Type the community's name to confirm.</p>
-      <TextField
-        label="Community name"
-        placeholder={name}
-        autoComplete="off"
-        spellCheck={false}
-        data-unmissed
-        dir="auto"
-        value={typed}
-        onValue={setTyped}
-        data-autofocus
-      />
     </FormDialog>
   );
 }

@@ -22,6 +22,7 @@ export function useOrgDraft<Value extends object>(source: OrgDraftSource<Value>)
     stored: org,
     read,
     load: async () => (await fetchOrgDetail(engine, org.id)).org,
+    looksFirst: true,
     save: async (value, base) => ({ ...base, ...(await save(value, base)) }),
     keepUnfinished,
     describe,

@@ -98,8 +98,8 @@ function MemberChoice({ orgId, onPick }: { orgId: string; onPick: (member: Membe
   const find = useCallback(
     async (words: string) => {
       const members = await fetchCommunityMembers(engine, orgId, words);
-      const items = members.filter(({ id, orgRole }) => {
-        return id !== engine.device.userId && orgRole !== "OWNER" && orgRole !== "GUEST";
+      const items = members.filter(({ id, orgRole, bot }) => {
+        return !bot && id !== engine.device.userId && orgRole !== "OWNER" && orgRole !== "GUEST";
       });
       return [{ key: "members", title: null, items }];
     },

@@ -1,8 +1,9 @@
 /** What can be sent besides words, behind one button. */
 import { ChartColumnBig, FileUp, MapPin, Plus, UserRound } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { flushSync } from "react-dom";
 import type { PostingCapabilities } from "../../application/messages/posting-rules";
+import { isLocationPossible } from "../../application/messages/rich/current-location";
 import type { RichContent } from "../../application/messages/rich-content";
 import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
 import { useFileChooser } from "../../application/ui/forms/file-chooser";
@@ -25,6 +26,8 @@ export function AttachMenu({ abilities, disabled, onFiles, onRich }: AttachMenuP
   const menu = useMenuAnchor();
   const chooser = useFileChooser({ multiple: true, label: text("composer_file"), onFiles });
   const [dialog, setDialog] = useState<"poll" | "contact" | "location" | null>(null);
+  const [hasLocation, setHasLocation] = useState(false);
+  useEffect(() => void isLocationPossible().then(setHasLocation), []);
   const close = () => setDialog(null);
   const send = (rich: RichContent) => {
     // The dialog gives the focus back first, so that it stays wherever the sending takes it.
@@ -44,7 +47,7 @@ export function AttachMenu({ abilities, disabled, onFiles, onRich }: AttachMenuP
     ],
     abilities.polls && { label: "Poll…", icon: ChartColumnBig, onSelect: () => setDialog("poll") },
     { label: "Share a profile…", icon: UserRound, onSelect: () => setDialog("contact") },
-    { label: "Location…", icon: MapPin, onSelect: () => setDialog("location") },
+    hasLocation && { label: "Location…", icon: MapPin, onSelect: () => setDialog("location") },
   ];
   return (
     <>

@@ -4,7 +4,7 @@ import { Reply, X } from "lucide-react";
 import { useState } from "react";
 import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { firstWords } from "../../application/messages/message-preview";
+import { quotedWords } from "../../application/messages/message-preview";
 import { useEngine } from "../../application/state/engine-context";
 import { WordsFieldNote } from "../../application/ui/forms/words-field";
 import { useText } from "../../i18n/text";
@@ -96,7 +96,7 @@ function ReplyLine({ message, name, onCancel }: ReplyLineProps) {
       <Reply className="turns" size={16} aria-hidden />
       <p>
         {text("composer_replying")} <strong dir="auto">{name}</strong>:{" "}
-        <bdi>{firstWords(message.text) || text("composer_attachment")}</bdi>
+        <bdi>{quotedWords(message) || text("composer_attachment")}</bdi>
       </p>
       <button type="button" className="icon-button" aria-label="Cancel reply" onClick={onCancel}>
         <X size={16} aria-hidden />

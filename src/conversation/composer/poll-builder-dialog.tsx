@@ -8,7 +8,9 @@ import { buildPoll, POLL_LIMITS } from "../../application/messages/rich/polls";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { FormField, TextField } from "../../application/ui/forms/forms";
+import { intoNewFields } from "../../application/ui/forms/new-fields";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
+import { useRowKeys } from "../../application/ui/settings/row-keys";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import "./poll-builder-dialog.css";
@@ -93,6 +95,7 @@ interface OptionsProps {
 }
 
 function Options({ options, onChange }: OptionsProps) {
+  const keys = useRowKeys(options);
   const { option: longest, fewestOptions, mostOptions } = POLL_LIMITS;
   return (
     <fieldset className="poll-builder-dialog-options">
@@ -100,12 +103,9 @@ function Options({ options, onChange }: OptionsProps) {
       {options.map((option, index) => {
         const label = `Option ${index + 1}`;
         return (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the fields keep nothing but their text
-          <div key={index}>
+          <div key={keys[index]}>
             <input
               className="input"
-              // biome-ignore lint/a11y/noAutofocus: whoever adds an option wants to write it
-              autoFocus={index >= fewestOptions}
               aria-label={label}
               placeholder={label}
               maxLength={longest}
@@ -128,7 +128,11 @@ function Options({ options, onChange }: OptionsProps) {
         </p>
       )}
       {options.length < mostOptions && (
-        <button type="button" className="button secondary small" onClick={() => onChange([...options, ""])}>
+        <button
+          type="button"
+          className="button secondary small"
+          onClick={intoNewFields(() => onChange([...options, ""]))}
+        >
           <Plus size={14} aria-hidden />
           Add option
         </button>

@@ -2,6 +2,8 @@
 import { ArrowUp, LoaderCircle, Pause, Play, Square, Trash2, X } from "lucide-react";
 import { useEffect, useEffectEvent, useId, useReducer, useRef, useState } from "react";
 import { errorMessageOr } from "../../application/readable-error";
+import { RefusedDeviceError } from "../../application/refused-device";
+import { DesktopSettingsButton } from "../../application/ui/links/desktop-settings-button";
 import { useVoicePlayer, voicePlayer } from "../../media/voice/voice-playback";
 import { VoiceRecorder, type VoiceRecording } from "../../media/voice/voice-recorder";
 import { formatVoiceClock, LONGEST_RECORDING } from "../../media/voice/voice-rules";
@@ -10,7 +12,7 @@ import "./voice-recorder-bar.css";
 
 const CLOCK_TICK = 250;
 
-type Phase = { kind: "starting" | "recording" } | { kind: "error"; text: string };
+type Phase = { kind: "starting" | "recording" } | { kind: "error"; text: string; isRefused?: boolean };
 
 /** In place of the button that was pressed before it, and is gone. Who writes elsewhere goes on there. */
 function takeFocus(button: HTMLButtonElement | null): void {
@@ -34,6 +36,7 @@ function RecordingBar({ keep, onClose }: VoiceRecorderBarProps) {
     return (
       <div className="voice-recorder-bar">
         <p role="alert">{phase.text}</p>
+        {phase.isRefused && <DesktopSettingsButton part="permissions" />}
         <button ref={takeFocus} type="button" className="button secondary small" onClick={onClose}>
           Close
         </button>
@@ -108,7 +111,8 @@ function useRecording(onRecorded: (recording: VoiceRecording) => void) {
         recorder.current = made;
         setPhase({ kind: "recording" });
       } catch (error) {
-        setPhase({ kind: "error", text: errorMessageOr(error, "Recording couldn't start.") });
+        const text = errorMessageOr(error, "Recording couldn't start.");
+        setPhase({ kind: "error", text, isRefused: error instanceof RefusedDeviceError });
       }
     };
     void start();

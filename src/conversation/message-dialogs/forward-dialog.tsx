@@ -14,7 +14,11 @@ import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
-import { ConversationIcon, conversationTitle } from "../../community/channels/conversation-title";
+import {
+  ConversationIcon,
+  communityName,
+  conversationTitle,
+} from "../../community/channels/conversation-title";
 import { currentTexts, useText } from "../../i18n/text";
 import { copyMessageLink, isShareableMessage } from "../message/message-link";
 import { forwardMessage, LONGEST_NOTE, MOST_TARGETS } from "./forward-message";
@@ -45,7 +49,11 @@ export default function ForwardDialog({ message, onClose }: MessageDialogProps) 
   useEffect(() => void catchUpOnConversations(engine), [engine]);
   const groups = useMemo(() => [{ key: "conversations", title: null, items: targets }], [targets]);
   const nameOf = useCallback(
-    (id: string) => conversationTitle(engine.state.get(), id, engine.device.userId),
+    (id: string) => {
+      const state = engine.state.get();
+      const names = [conversationTitle(state, id, engine.device.userId), communityName(state, id)];
+      return names.filter(Boolean).join(" ");
+    },
     [engine],
   );
   const isFull = chosen.length >= MOST_TARGETS;
@@ -150,11 +158,12 @@ const same = (id: string) => id;
 function Target({ id }: { id: string }) {
   const { device } = useEngine();
   const title = useAppState((state) => conversationTitle(state, id, device.userId));
+  const community = useAppState((state) => communityName(state, id));
   return (
     <>
       <ConversationIcon id={id} size={30} />
-      <span className="list-row-name" dir="auto">
-        {title}
+      <span className="two-lines">
+        <strong dir="auto">{title}</strong> {community && <small dir="auto">{community}</small>}
       </span>
     </>
   );

@@ -14,6 +14,7 @@ export function useAnswerEntries(message: LocalMessage): MenuGroup {
     reply !== null &&
       rights.postNow && { label: text("msg_reply"), icon: ReplyArrow, onSelect: () => reply(message) },
     openThread !== null &&
+      rights.startThreads &&
       message.threadRootId === null && {
         label: text("msg_reply_thread"),
         icon: MessageSquareText,

@@ -39,9 +39,10 @@ export function usePinEntries(message: LocalMessage): MenuGroup {
 export function useDeleteEntries(message: LocalMessage, show: ShowMessageDialog): MenuGroup {
   const text = useText();
   const { orgId, rights } = useMessagePlace();
+  const mayModerate = rights.moderate || (message.threadRootId !== null && rights.moderateThreads);
   const isOffered = message.outgoing
-    ? rights.post && !message.deleted
-    : isTextMessage(message) && orgId !== null && rights.moderate;
+    ? (rights.post || message.status === "FAILED") && !message.deleted
+    : isTextMessage(message) && orgId !== null && mayModerate;
   return [
     isOffered && {
       label: text("msg_delete_all"),

@@ -90,7 +90,7 @@ function mediaEntries(target: MediaTarget, engine: Engine, files: readonly Attac
   };
   const copyImage = async () => {
     const isCopied = await (file ? copyAttachedImage(engine, file) : copyImageToClipboard(address));
-    const failed = "This browser can't copy images. Download it instead.";
+    const failed = "Vantro can't copy this image. Download it instead.";
     engine.notice("info", isCopied ? "Image copied." : failed);
   };
   return [

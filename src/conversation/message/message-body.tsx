@@ -2,12 +2,15 @@
 import { Phone, PhoneMissed, Trash2, TriangleAlert, Video } from "lucide-react";
 import { callEntryTexts } from "../../application/messages/call-outcome";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { firstWords } from "../../application/messages/message-preview";
+import { quotedWords } from "../../application/messages/message-preview";
+import { givenTitle } from "../../application/messages/threads";
 import { useEngine } from "../../application/state/engine-context";
 import { nameToneClass } from "../../application/ui/pictures/avatar";
 import { formatClockTime, formatDayLabel } from "../../i18n/dates";
 import { useText } from "../../i18n/text";
+import { namePaintStyle } from "../../people/look/name-paint";
 import { StyledAvatar } from "../../people/look/user-avatar";
+import { forumPostBody } from "../forum-posts";
 import { InlineTranslation } from "../message-dialogs/inline-translation";
 import { RichPostContent } from "../text/rich-post";
 import { RichText } from "../text/rich-text";
@@ -65,7 +68,7 @@ interface SpokenProps {
 function Quote({ message, speaker }: SpokenProps) {
   const { jumpTo } = useMessagePlace();
   const name = message.outgoing ? "You" : (speaker?.name ?? "Unknown");
-  const text = message.deleted ? "Deleted message" : firstWords(message.text);
+  const text = message.deleted ? "Deleted message" : quotedWords(message);
   return (
     <button
       type="button"
@@ -73,7 +76,11 @@ function Quote({ message, speaker }: SpokenProps) {
       aria-label={`Reply to ${name}: ${text}`}
       onClick={() => jumpTo(message.id)}
     >
-      <strong className={nameToneClass(speaker?.colorIndex ?? 0)} dir="auto">
+      <strong
+        className={nameToneClass(speaker?.colorIndex ?? 0)}
+        style={speaker?.roleColor ? namePaintStyle([speaker.roleColor]) : undefined}
+        dir="auto"
+      >
         {name}
       </strong>
       <span dir="auto">{text || "Attachment"}</span>
@@ -95,6 +102,7 @@ function Content({ row }: { row: TimelineRow }) {
       </div>
     );
   }
+  const title = givenTitle(message);
   const text = rich?.textFromEmbeds ? "" : message.text;
   // Files alone carry the mark themselves.
   if (!text) return message.attachments.length > 0 ? null : <MessageStatus message={message} />;
@@ -103,8 +111,9 @@ function Content({ row }: { row: TimelineRow }) {
       <div className={isOneToThreeEmoji(text, rich?.customEmoji) ? "message-text big-emoji" : "message-text"}>
         {/* The words have a direction of their own; the bubble around them has the page's. */}
         <div dir="auto">
+          {title && <strong className="message-title">{title}</strong>}
           <RichText
-            text={text}
+            text={title ? forumPostBody(message) : text}
             mentionNames={mentionNames}
             roleNames={roleNames}
             myUsername={username}

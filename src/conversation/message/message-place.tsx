@@ -9,8 +9,12 @@ export interface MessageRights {
   react: boolean;
   /** Also with an emoji that nobody has given the message yet. */
   addReactions: boolean;
+  /** Be the first to answer in a message's thread. */
+  startThreads: boolean;
   /** Pins, and the messages of others. */
   moderate: boolean;
+  /** What others have answered in threads. */
+  moderateThreads: boolean;
 }
 
 export interface MessagePlace {

@@ -108,7 +108,7 @@ function SpeakerPicture({ message, speaker }: SpeakerProps) {
 
 function Author({ message, speaker }: SpeakerProps) {
   const open = useOpenProfile(speaker);
-  const { name, colorIndex, profileStyle, tag, bot } = speaker;
+  const { name, colorIndex, roleColor, roleColor2, profileStyle, tag, bot } = speaker;
   const { webhook } = message.rich ?? {};
   return (
     <div className="message-author">
@@ -121,6 +121,8 @@ function Author({ message, speaker }: SpeakerProps) {
             style={profileStyle}
             tag={tag}
             bot={bot}
+            roleColor={roleColor}
+            roleColor2={roleColor2}
             toneClass={nameToneClass(colorIndex)}
             className="ellipsis"
           />

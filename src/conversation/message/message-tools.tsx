@@ -53,7 +53,7 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
         {rights.postNow && reply && (
           <Tool icon={ReplyArrow} label={text("msg_reply")} onClick={() => reply(message)} />
         )}
-        {openThread && message.threadRootId === null && (
+        {openThread && rights.startThreads && message.threadRootId === null && (
           <Tool
             icon={MessageSquareText}
             label={text("msg_reply_thread")}

@@ -11,10 +11,18 @@ export function useMessageRights(conversation: Conversation): MessageRights {
   useRedrawAt(org?.lockedUntil);
   const hold = postingHold(org, abilities, Date.now())?.kind;
   return useMemo(() => {
-    const { newReactions, moderate } = abilities;
+    const { newReactions, threads, moderate, moderateThreads } = abilities;
     const status = postingStatus(conversation, org, Date.now());
     const react = status.react && hold !== "onboarding";
     const postNow = status.post && hold === undefined;
-    return { post: status.post, postNow, react, addReactions: react && newReactions, moderate };
+    return {
+      post: status.post,
+      postNow,
+      react,
+      addReactions: react && newReactions,
+      startThreads: postNow && threads,
+      moderate,
+      moderateThreads,
+    };
   }, [conversation, org, abilities, hold]);
 }

@@ -96,7 +96,7 @@ function NoThread({ collection: { loading, error } }: { collection: MessageColle
       title={
         error
           ? "This thread couldn't be loaded. Use Refresh to try again."
-          : "This thread isn't available in this browser's cached history."
+          : "This thread isn't available in this computer's cached history."
       }
     />
   );

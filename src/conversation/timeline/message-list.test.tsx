@@ -20,7 +20,9 @@ const ALL_RIGHTS: MessageRights = {
   postNow: true,
   react: true,
   addReactions: true,
+  startThreads: true,
   moderate: true,
+  moderateThreads: true,
 };
 const own = { senderUserId: "me", outgoing: true } as const;
 
@@ -113,7 +115,7 @@ test.each<[string, Partial<LocalMessage>, Partial<MessageRights>, boolean, strin
   [
     "somebody's message, for a reader",
     {},
-    { post: false, postNow: false, addReactions: false, moderate: false },
+    { post: false, postNow: false, addReactions: false, startThreads: false, moderate: false },
     false,
     BASIC,
   ],
@@ -121,13 +123,15 @@ test.each<[string, Partial<LocalMessage>, Partial<MessageRights>, boolean, strin
   ["an own message", own, {}, false, ["Edit", "Message info", "Delete for everyone"]],
   ["an own message, where nobody may post for now", own, { postNow: false }, false, ["Delete for everyone"]],
   ["an own message on its way", { ...own, status: "SENDING" }, {}, false, ["Edit", "Copy text"]],
-  ["a reply in a thread", { threadRootId: null, pinned: true }, {}, false, ["Unpin"]],
+  ["a pinned message", { pinned: true }, {}, false, ["Unpin"]],
+  ["a message, for who starts no threads", {}, { startThreads: false }, false, ["Reply"]],
 ])("the menu of %s has what can be done", async (_what, given, rights, inCommunity, wanted) => {
   await show([makeMessage("1", 1, given)], { rights, inCommunity });
   fireEvent.contextMenu(rowOf("1"));
   expect(entries()).toEqual(expect.arrayContaining(wanted));
   const has = (entry: string) => entries().includes(entry);
   expect(has("Reply")).toBe(rights.postNow !== false);
+  expect(has("Reply in thread")).toBe(rights.startThreads !== false);
   expect(has("React 👍")).toBe(rights.addReactions !== false);
   expect(has("Edit")).toBe(given.outgoing === true && rights.postNow !== false);
   expect(has("Copy message link")).toBe(given.status !== "SENDING");

@@ -286,7 +286,7 @@ function usePlace(
       }),
     [setMarks],
   );
-  const { post, postNow, react, addReactions, moderate } = rights;
+  const { post, postNow, react, addReactions, startThreads, moderate, moderateThreads } = rights;
   const canReply = onReply !== undefined;
   const canThread = onThread !== undefined && threadRoot === undefined;
   return useMemo(
@@ -294,7 +294,7 @@ function usePlace(
       conversationId,
       orgId,
       roleNames: roles.map(({ name }) => name),
-      rights: { post, postNow, react, addReactions, moderate },
+      rights: { post, postNow, react, addReactions, startThreads, moderate, moderateThreads },
       reply: canReply ? (message) => latest.current.onReply?.(message) : null,
       openThread: canThread ? (message) => latest.current.onThread?.(message) : null,
       jumpTo: (messageId) => latest.current.jump(messageId),
@@ -310,7 +310,9 @@ function usePlace(
       postNow,
       react,
       addReactions,
+      startThreads,
       moderate,
+      moderateThreads,
       canReply,
       canThread,
       edit,

@@ -8,8 +8,9 @@ import { isCommunityChannel } from "../../application/messages/posting-rules";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { selector } from "../../application/state/selector";
-import { useCommunityMemberDisplay } from "../../community/members/member-display";
+import { type MemberDisplayInfo, useCommunityMemberDisplay } from "../../community/members/member-display";
 import type { UserLook } from "../../people/look/user-look";
+import { roleColors } from "../panels/members/member-groups";
 import { commonStart } from "./common-start";
 
 export interface Speaker extends UserLook {
@@ -17,6 +18,9 @@ export interface Speaker extends UserLook {
   name: string;
   username: string | null;
   colorIndex: number;
+  /** Of their highest role that has any. */
+  roleColor: string | null;
+  roleColor2: string | null;
   photoRev: number | null;
 }
 
@@ -28,9 +32,9 @@ export function useSpeakers(conversationId: string, messages: readonly LocalMess
     const conversation = conversations[conversationId];
     return conversation && isCommunityChannel(conversation) ? conversation.orgId : null;
   });
-  const { nicknames } = useCommunityMemberDisplay(orgId);
+  const display = useCommunityMemberDisplay(orgId);
   const [cast] = useState(createCast);
-  const select = useMemo(() => cast(ownId, messages, nicknames), [cast, ownId, messages, nicknames]);
+  const select = useMemo(() => cast(ownId, messages, display), [cast, ownId, messages, display]);
   return useAppState(select);
 }
 
@@ -41,7 +45,7 @@ function createCast() {
   const webhooks = new Map<string, string>();
   let seen: readonly LocalMessage[] = [];
   let known: Speakers = new Map();
-  return (ownId: string, messages: readonly LocalMessage[], nicknames: ReadonlyMap<string, string>) => {
+  return (ownId: string, messages: readonly LocalMessage[], display: MemberDisplayInfo) => {
     for (const { senderUserId, mentions, rich } of messages.slice(commonStart(seen, messages))) {
       userIds.add(senderUserId);
       if (rich?.webhook) webhooks.set(senderUserId, rich.webhook.name);
@@ -51,7 +55,7 @@ function createCast() {
     return selector(["users", "me"], (state): Speakers => {
       const speakers = new Map<string, Speaker>();
       for (const id of userIds) {
-        const speaker = describe(state, ownId, id, webhooks.get(id) ?? nicknames.get(id));
+        const speaker = describe(state, ownId, id, display, webhooks.get(id));
         const before = known.get(id);
         speakers.set(id, before && shallowEqual(before, speaker) ? before : speaker);
       }
@@ -67,15 +71,19 @@ function describe(
   { users, me }: Pick<AppState, "users" | "me">,
   ownId: string,
   id: string,
-  ownName: string | undefined,
+  { nicknames, roles }: MemberDisplayInfo,
+  webhookName: string | undefined,
 ): Speaker {
   const user = users[id];
   const person = id === ownId && me ? me : user;
+  const [roleColor = null, roleColor2 = null] = roleColors(roles.get(id) ?? []);
   return {
     id,
-    name: ownName || person?.displayName || "Unknown",
+    name: webhookName || nicknames.get(id) || person?.displayName || "Unknown",
     username: person?.username ?? null,
     colorIndex: person?.avatarColor ?? 0,
+    roleColor,
+    roleColor2,
     photoRev: user?.photoRev ?? null,
     avatarMedia: user?.avatarMedia ?? null,
     profileStyle: user?.profileStyle ?? null,

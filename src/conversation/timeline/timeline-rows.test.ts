@@ -7,7 +7,14 @@ import { createRowPlan, GROUP_GAP_MS, NO_MARKS, type TimelineContent } from "./t
 const NOON = new Date(2026, 4, 12, 12).getTime();
 
 function speaker(id: string): Speaker {
-  const look = { avatarMedia: null, profileStyle: null, tag: null, bot: false };
+  const look = {
+    roleColor: null,
+    roleColor2: null,
+    avatarMedia: null,
+    profileStyle: null,
+    tag: null,
+    bot: false,
+  };
   return { id, name: id, username: id.toUpperCase(), colorIndex: 0, photoRev: null, ...look };
 }
 

@@ -65,8 +65,10 @@ function TypingLine({ names }: { names: readonly string[] }) {
           <span className="typing-line-names" aria-hidden>
             <strong dir="auto">{first}</strong>
             {names.length > 2 && ","} {names.length === 2 && `${text("pipkin_and")} `}
-            {second !== undefined && <strong dir="auto">{second}</strong>}{" "}
-            {names.length > 2 && `${text("pipkin_others", { n: names.length - 2 })} `}
+            {second !== undefined && <strong dir="auto">{second}</strong>}
+            {names.length > 2 && ` ${text("pipkin_others", { n: names.length - 2 })}`}
+          </span>
+          <span className="typing-line-verb" aria-hidden>
             {text(names.length === 1 ? "pipkin_one" : "pipkin_many")}…
           </span>
         </>

@@ -2,6 +2,7 @@ import { GUIDE_LIMITS } from "../../../contract/communities/guide-limits";
 import { AddButton } from "../../application/ui/forms/add-button";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import type { ChoiceGroup } from "../../application/ui/lists/choice-kinds";
+import { useRowKeys } from "../../application/ui/settings/row-keys";
 import type { ChannelRow } from "../../community/channels/channel-tree";
 import { CHANNEL } from "../../community/pickers/channel-choice";
 import { KeptChoice } from "../../community/pickers/kept-choice";
@@ -20,6 +21,7 @@ interface GuideRowsProps {
 
 /** Each line leads to a channel. */
 export function GuideRows({ kind, placeholder, rows, channels, onRows }: GuideRowsProps) {
+  const keys = useRowKeys(rows);
   return (
     <>
       {rows.map((row, place) => {
@@ -27,8 +29,7 @@ export function GuideRows({ kind, placeholder, rows, channels, onRows }: GuideRo
         const removal = `Remove ${kind} ${place + 1}`;
         const change = (typed: Partial<GuideRow>) => onRows(rows.with(place, { ...row, ...typed }));
         return (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a new line is only its place in the list
-          <div key={place} className="guide-rows-editor-row">
+          <div key={keys[place]} className="guide-rows-editor-row">
             <input
               className="input"
               dir="auto"

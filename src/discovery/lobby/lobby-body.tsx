@@ -128,11 +128,17 @@ const FIRST_STEPS = [
 ] as const;
 
 function LobbySetupCard({ onPick }: { onPick: (card: EditedCard) => void }) {
+  const { enabled } = useLobby().view.settings;
   return (
     <section className="lobby-body-setup" aria-label="Set up the lobby">
       <div>
         <h2>Nothing here yet</h2>
-        <p>This is the first thing new members see. Give them a reason to stay.</p>
+        <p>
+          {enabled
+            ? "This is the first thing new members see."
+            : "It's hidden for now. Once you show it, it's the first thing new members see."}{" "}
+          Give them a reason to stay.
+        </p>
       </div>
       <div className="lobby-body-steps">
         {FIRST_STEPS.map(({ card, label }, place) => (

@@ -1,6 +1,6 @@
 /** A community's words about itself, with the few marks that they may have. */
 import { Fragment, type ReactNode } from "react";
-import { SafeLink } from "../../application/ui/links/safe-link";
+import { WebLink } from "./cards/web-link";
 import { type LobbyBlock, type LobbyInline, parseLobbyBlocks } from "./markdown";
 import "./lobby-markdown.css";
 
@@ -55,9 +55,9 @@ function renderInline(node: LobbyInline): ReactNode {
       return <em>{each(node.content, renderInline)}</em>;
     case "link":
       return (
-        <SafeLink href={node.href} masked={textOf(node.content) !== node.href}>
+        <WebLink url={node.href} label={textOf(node.content)}>
           {each(node.content, renderInline)}
-        </SafeLink>
+        </WebLink>
       );
   }
 }

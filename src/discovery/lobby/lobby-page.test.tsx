@@ -103,6 +103,7 @@ test("a template is saved as soon as it is chosen, and never over unsaved change
   await userEvent.click(screen.getByRole("tab", { name: "Templates" }));
   expect(study().disabled).toBe(true);
   await press("Cancel");
+  await press("Discard");
   await waitFor(() => expect(study().disabled).toBe(false));
   await userEvent.click(study());
   await waitFor(async () => expect((await saved()).look.layout).toBe("spotlight"));
@@ -114,6 +115,7 @@ test("cancelling goes back to what is saved, and to the page as a whole", async 
   await screen.findByRole("textbox", { name: "About" });
   await userEvent.keyboard("Pots");
   await press("Cancel");
+  await press("Discard");
   await screen.findByRole("tab", { name: "Sections" });
   card("About").getByText("Tell newcomers what this place is about.");
 });

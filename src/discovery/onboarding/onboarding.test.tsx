@@ -1,11 +1,10 @@
-import { screen, waitFor, within } from "@testing-library/react";
+import { screen, waitFor } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { beforeEach, expect, it, vi } from "vitest";
 import type { Org } from "../../../contract/communities/community-records";
 import { ApiError } from "../../application/api/api";
 import { makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
-import FirstStepsDialog from "./first-steps-dialog";
 import OnboardingRunner from "./onboarding-runner";
 
 const prompt = (id: string, title: string, more: object = {}) => ({
@@ -88,23 +87,4 @@ it("finishes nothing for who leaves for later", async () => {
   await press("Later");
   expect(onClose).toHaveBeenCalledOnce();
   expect(requests.filter(({ route }) => route.startsWith("POST"))).toEqual([]);
-});
-
-it("greets newcomers with the rules, and then with the questions", async () => {
-  const rulesChannel = { channelId: null, required: true, count: 1, agreedAt: null, mustAgree: true };
-  const agreed = { ...rulesChannel, mustAgree: false, agreedAt: 1 };
-  const onClose = vi.fn();
-  const { state, answers } = asking(
-    {
-      "GET /v1/orgs/o1/rules": { rules: [{ id: "r1", title: "Be kind" }] },
-      "POST /v1/orgs/o1/rules/agree": agreed,
-    },
-    { rulesChannel },
-  );
-  answers["GET /v1/orgs"] = { orgs: state.orgs.map((org) => ({ ...org, rulesChannel: agreed })) };
-  await renderSignedIn(<FirstStepsDialog orgId="o1" onClose={onClose} />, { state, answers });
-  await within(screen.getByRole("dialog", { name: "Rules" })).findByText("Be kind");
-  await press("I agree");
-  await screen.findByRole("dialog", { name: "A few questions" });
-  expect(onClose).not.toHaveBeenCalled();
 });

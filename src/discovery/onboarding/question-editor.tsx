@@ -1,7 +1,9 @@
 import { Plus } from "lucide-react";
 import { ONBOARDING_LIMITS } from "../../../contract/communities/onboarding-settings";
+import { intoNewFields } from "../../application/ui/forms/new-fields";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import type { ChoiceGroup } from "../../application/ui/lists/choice-kinds";
+import { useRowKeys } from "../../application/ui/settings/row-keys";
 import type { ChannelRow } from "../../community/channels/channel-tree";
 import { CHANNEL } from "../../community/pickers/channel-choice";
 import { KeptChoice } from "../../community/pickers/kept-choice";
@@ -25,6 +27,7 @@ interface QuestionEditorProps extends Given {
 export function QuestionEditor(props: QuestionEditorProps) {
   const { number, question, onChange, onRemove, ...given } = props;
   const { title, single, required, options } = question;
+  const keys = useRowKeys(options);
   const name = `Question ${number}`;
   const checks = [
     { label: "One answer only", checked: single, change: (on: boolean) => ({ single: on }) },
@@ -58,8 +61,7 @@ export function QuestionEditor(props: QuestionEditorProps) {
       </div>
       {options.map((answer, place) => (
         <AnswerEditor
-          // biome-ignore lint/suspicious/noArrayIndexKey: a new answer is only its place in the list
-          key={place}
+          key={keys[place]}
           number={place + 1}
           answer={answer}
           {...given}
@@ -71,7 +73,7 @@ export function QuestionEditor(props: QuestionEditorProps) {
         <button
           type="button"
           className="button plain small question-editor-add"
-          onClick={() => onChange({ ...question, options: [...options, newAnswer()] })}
+          onClick={intoNewFields(() => onChange({ ...question, options: [...options, newAnswer()] }))}
         >
           <Plus size={14} aria-hidden />
           Add an answer

@@ -7,6 +7,7 @@ import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
 import { AddButton } from "../../application/ui/forms/add-button";
 import { DraftForm } from "../../application/ui/settings/draft-form";
+import { useRowKeys } from "../../application/ui/settings/row-keys";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { useDraft } from "../../application/ui/settings/use-draft";
@@ -35,6 +36,7 @@ export function QuestionsForm({ orgId, settings }: QuestionsFormProps) {
     stored: settings,
     read: questionsDraft,
     load: () => fetchOnboarding(engine, orgId),
+    looksFirst: true,
     save: async ({ enabled, questions }) => {
       await saveOnboarding(engine, orgId, enabled, writtenPrompts(questions));
       return fetchOnboarding(engine, orgId);
@@ -42,6 +44,7 @@ export function QuestionsForm({ orgId, settings }: QuestionsFormProps) {
     keepUnfinished: unfinishedQuestions,
   });
   const { enabled, questions } = draft.value;
+  const keys = useRowKeys(questions);
   const chosen = questions.flatMap(({ options }) => options.flatMap(({ roleIds }) => roleIds));
   const given = rolesGroup(useGivableRoleChoices(orgId, chosen));
   return (
@@ -60,8 +63,7 @@ export function QuestionsForm({ orgId, settings }: QuestionsFormProps) {
           {() =>
             questions.map((question, place) => (
               <QuestionEditor
-                // biome-ignore lint/suspicious/noArrayIndexKey: a new question is only its place in the list
-                key={place}
+                key={keys[place]}
                 number={place + 1}
                 question={question}
                 roles={given}

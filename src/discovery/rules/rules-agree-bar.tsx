@@ -1,4 +1,4 @@
-import { ScrollText } from "lucide-react";
+import { BookText } from "lucide-react";
 import { useRoute } from "../../application/navigation/routes";
 import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
@@ -16,7 +16,7 @@ export function RulesAgreeBar({ orgId }: { orgId: string }) {
   const isAtRules = useRulesChannel(orgId)?.channelId === conversationId;
   const read = () => dialog.show((onClose) => <RulesDialog orgId={orgId} onClose={onClose} />);
   return (
-    <ClosedNote Icon={ScrollText} text={text("rules_agree_prompt")}>
+    <ClosedNote Icon={BookText} text={text("rules_agree_prompt")}>
       <button type="button" className={isAtRules ? "button secondary small" : "button small"} onClick={read}>
         {text("rules_read")}
       </button>

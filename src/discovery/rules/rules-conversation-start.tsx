@@ -1,4 +1,4 @@
-import { ScrollText } from "lucide-react";
+import { BookText } from "lucide-react";
 import { useText } from "../../i18n/text";
 import { RulesAgreeButton } from "./rules-agree-button";
 import { RulesBody } from "./rules-body";
@@ -11,7 +11,7 @@ export function RulesConversationStart({ orgId }: { orgId: string }) {
   return (
     <section className="conversation-start rules-conversation-start">
       <span className="conversation-start-disc">
-        <ScrollText size={26} aria-hidden />
+        <BookText size={26} aria-hidden />
       </span>
       <h2>{text("rules_title")}</h2>
       <RulesBody orgId={orgId} />

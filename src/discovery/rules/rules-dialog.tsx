@@ -10,11 +10,9 @@ import "./rules-dialog.css";
 interface RulesDialogProps {
   orgId: string;
   onClose: () => void;
-  /** Without it the dialog closes then. */
-  onAgreed?: () => void;
 }
 
-export default function RulesDialog({ orgId, onClose, onAgreed = onClose }: RulesDialogProps) {
+export default function RulesDialog({ orgId, onClose }: RulesDialogProps) {
   const text = useText();
   const name = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId)?.name);
   const channelId = useRulesChannel(orgId)?.channelId;
@@ -29,7 +27,7 @@ export default function RulesDialog({ orgId, onClose, onAgreed = onClose }: Rule
           {text("rules_open_channel")}
         </button>
       )}
-      <RulesAgreeButton orgId={orgId} onAgreed={onAgreed} />
+      <RulesAgreeButton orgId={orgId} onAgreed={onClose} />
     </>
   );
   return (

@@ -9,6 +9,7 @@ import { useServedData } from "../../application/ui/data/served-data";
 import { AddButton } from "../../application/ui/forms/add-button";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { PageFrame } from "../../application/ui/settings/page-frame";
+import { useRowKeys } from "../../application/ui/settings/row-keys";
 import { Setting, SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { useDraft } from "../../application/ui/settings/use-draft";
@@ -51,10 +52,12 @@ function RulesForm({ orgId, rules }: { orgId: string; rules: CommunityRules }) {
     stored: rules,
     read: draftOf,
     load: () => fetchCommunityRules(engine, orgId),
+    looksFirst: true,
     save: (value) => saveCommunityRules(engine, orgId, value),
   });
   const { value, change } = draft;
   const { channelId, required, rows } = value;
+  const keys = useRowKeys(rows);
   const written = titledRules(rows);
   const names = {
     channelId: text("rules_channel_label"),
@@ -97,8 +100,12 @@ function RulesForm({ orgId, rules }: { orgId: string; rules: CommunityRules }) {
       {rows.length > 0 && (
         <Card>
           {rows.map((_, place) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a new rule is only its place in the list
-            <RuleEditor key={place} rows={rows} place={place} onRows={(next) => change({ rows: next })} />
+            <RuleEditor
+              key={keys[place]}
+              rows={rows}
+              place={place}
+              onRows={(next) => change({ rows: next })}
+            />
           ))}
         </Card>
       )}

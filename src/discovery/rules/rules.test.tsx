@@ -83,7 +83,7 @@ it("shows members' view of what is written, and saves it once it makes sense", a
   const save = () => screen.getByRole("button", { name: "Save" });
   await userEvent.click(await screen.findByRole("button", { name: "Add a rule" }));
   await userEvent.type(screen.getByRole("textbox", { name: /^Rule 2: / }), "Hide the ending");
-  await screen.findByText("Every rule needs a title.");
+  await screen.findByText(/Every rule needs a title\.$/);
   expect(save().hasAttribute("disabled")).toBe(true);
   await userEvent.type(screen.getByRole("textbox", { name: "Rule 2" }), "No spoilers");
   await userEvent.click(screen.getByRole("button", { name: "Move rule 2 up" }));

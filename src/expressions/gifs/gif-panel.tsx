@@ -7,6 +7,7 @@ import type { Engine } from "../../application/engine/engine";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/data/async-data";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { SearchField } from "../../application/ui/forms/search-field";
 import { useSettled } from "../../application/ui/use-settled";
 import { MotionAwareImage } from "../motion-aware-image";
@@ -35,7 +36,7 @@ interface GifPanelProps {
 
 export function GifPanel({ onPick }: GifPanelProps) {
   const engine = useEngine();
-  const { data: status, loading, error, reload } = useAsyncData(() => askForStatus(engine), [engine]);
+  const { data: status, loading, error, reload } = useOnlineData(() => askForStatus(engine), [engine]);
   if (loading) return <GifSkeleton />;
   if (error) return <GifFailure text={error} onRetry={reload} />;
   const provider = status?.configured && status.provider;

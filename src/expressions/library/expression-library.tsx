@@ -79,6 +79,8 @@ export function ExpressionLibrary(props: ExpressionLibraryProps) {
     onPick(expression);
   };
   if (orgs.length === 0) return null;
+  // Before anybody has searched, nothing is missing.
+  const emptyText = mode === "all" && query === "" ? null : MODES[mode].empty;
   const uploadLabel = kind === "sticker" ? "Upload a sticker" : "Upload an emoji";
   return (
     <div className="expression-library">
@@ -142,7 +144,9 @@ export function ExpressionLibrary(props: ExpressionLibraryProps) {
           onFavorite={(id, on) => void sync({ op: "expressionFavorite", id, on })}
         />
       ) : (
-        <p className="expression-library-note">{isLoading ? "Loading expressions…" : MODES[mode].empty}</p>
+        (isLoading || emptyText) && (
+          <p className="expression-library-note">{isLoading ? "Loading expressions…" : emptyText}</p>
+        )
       )}
     </div>
   );

@@ -9,8 +9,8 @@ import {
 import { ensureUser } from "../../application/engine/connection/people";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
-import { useAsyncData } from "../../application/ui/data/async-data";
 import { Loaded } from "../../application/ui/data/loaded";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { useQuestion } from "../../application/ui/dialogs/question";
 import { FileButton } from "../../application/ui/forms/file-button";
 import { ErrorBanner } from "../../application/ui/forms/forms";
@@ -44,7 +44,7 @@ const SECTIONS: readonly { kind: ExpressionKind; name: string; sub: string }[] =
 export default function ExpressionsPage({ title, detail }: { title: string; detail: OrgDetail }) {
   const engine = useEngine();
   const orgId = detail.org.id;
-  const newest = useAsyncData(() => fetchCommunityExpressions(engine, orgId, true), [engine, orgId]);
+  const newest = useOnlineData(() => fetchCommunityExpressions(engine, orgId, true), [engine, orgId]);
   // Every change brings a new list there.
   const list = useCommunityExpressions(orgId);
   const action = useAction();

@@ -38,7 +38,7 @@ export async function prepareExpressionImage(file: File, kind: ExpressionKind): 
   const draw = (picture: ImageBitmap) =>
     drawScaled(picture, fitWithin(picture.width, picture.height, EXPRESSION_EDGE[kind]), { type: mime });
   const drawn = await withPicture(file, draw, UNREADABLE);
-  if (!drawn) throw new ReadableError("This browser can't resize pictures.");
+  if (!drawn) throw new ReadableError("This computer can't resize pictures.");
   if (drawn.size > EXPRESSION_MAX_BYTES) {
     throw new ReadableError("That picture is still over 256 KB after resizing. Choose a smaller image.");
   }

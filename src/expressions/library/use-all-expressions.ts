@@ -3,6 +3,7 @@ import type { CustomExpression, ExpressionList } from "../../../contract/communi
 import type { Engine } from "../../application/engine/engine";
 import { shallowEqual, useEngine } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/data/async-data";
+import { useWhenOnline } from "../../application/ui/data/online-data";
 import { expressionLists, fetchCommunityExpressions } from "./expression-lists";
 
 const ASKED_AT_ONCE = 4;
@@ -19,7 +20,14 @@ interface AllExpressions {
 export function useAllExpressions(orgIds: readonly string[]): AllExpressions {
   const engine = useEngine();
   const known = useKnownLists(engine, orgIds);
-  const { data: failures, loading } = useAsyncData(() => refreshLists(engine, orgIds), [engine, orgIds]);
+  const {
+    data: failures,
+    loading,
+    reload,
+  } = useAsyncData(() => refreshLists(engine, orgIds), [engine, orgIds]);
+  useWhenOnline(() => {
+    if (failures) reload();
+  });
   const expressions = useMemo(
     () => known.flatMap((list) => list?.expressions.filter(({ locked }) => !locked) ?? []),
     [known],

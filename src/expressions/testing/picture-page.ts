@@ -1,12 +1,13 @@
-/** The functions that prepare pictures, alone on a page: only a real browser decodes and draws them. */
+/** The functions that prepare pictures and clips, alone on a page: only a real browser decodes and draws them. */
 import type { ExpressionKind } from "../../../contract/communities/expression-records";
+import { avatarLoop } from "../../media/pictures/avatar-loop";
 import { prepareExpressionImage } from "../library/prepare-expression-image";
 import { type PhotoQuality, preparePhoto } from "../prepare-photo";
 
 async function draw(width: number, height: number, type: string): Promise<File> {
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext("2d");
-  if (!context) throw new Error("This browser can't draw");
+  if (!context) throw new Error("This computer can't draw");
   context.fillStyle = "#8b7cf6";
   context.fillRect(0, 0, width, height);
   const picture = await canvas.convertToBlob({ type });
@@ -18,7 +19,32 @@ async function sizeOf(picture: Blob): Promise<string> {
   return `${width}×${height}`;
 }
 
+/** Of the browser's camera and microphone. */
+async function film(seconds: number): Promise<File> {
+  const stream = await navigator.mediaDevices.getUserMedia({ audio: true, video: true });
+  const recorder = new MediaRecorder(stream);
+  const slice = new Promise<BlobEvent>((resolve) => recorder.addEventListener("dataavailable", resolve));
+  recorder.start();
+  setTimeout(() => recorder.stop(), seconds * 1000);
+  return new File([(await slice).data], "garden.webm", { type: "video/webm" });
+}
+
+async function happens(video: HTMLVideoElement, event: string): Promise<void> {
+  await new Promise((resolve) => video.addEventListener(event, resolve, { once: true }));
+}
+
 const page = {
+  /** How long it plays, and what it consists of. */
+  async avatar(seconds: number) {
+    const video = document.createElement("video") as HTMLVideoElement & { captureStream(): MediaStream };
+    video.src = URL.createObjectURL(await avatarLoop(await film(seconds)));
+    await happens(video, "loadeddata");
+    const tracks = video.captureStream().getTracks();
+    // What was just recorded doesn't say how long it is.
+    video.currentTime = 1000;
+    await happens(video, "seeked");
+    return { seconds: video.currentTime, kinds: tracks.map(({ kind }) => kind) };
+  },
   async photo(width: number, height: number, type: string, quality?: PhotoQuality) {
     const file = await draw(width, height, type);
     const prepared = await preparePhoto(file, quality);

@@ -84,7 +84,7 @@ export const TEXT_CATALOG = {
 
   call_security_waiting: "Waiting for encrypted media",
   call_why_server: "Calls aren't set up on this server",
-  call_why_browser: "This browser can't join calls",
+  call_why_browser: "This computer can't join calls",
   call_why_busy: "You're in another call",
 
   collection_pages: "Collection pages",
@@ -94,7 +94,7 @@ export const TEXT_CATALOG = {
   collection_refresh: "Refresh",
   collection_loading: "Loading…",
   collection_cached:
-    "Showing cached messages on this browser. This server does not support browsing all history.",
+    "Showing cached messages on this computer. This server does not support browsing all history.",
 
   common_back: "Back",
   common_continue: "Continue",
@@ -148,9 +148,9 @@ export const TEXT_CATALOG = {
   create_title: "Set up your security keys",
   create_signed_in: "Signed in as {email}.",
   create_body:
-    "This browser will make your account's encryption keys. They're backed up locked with your password, so a new device needs your password and a code sent to your email. You'll also get a recovery key for when the email can't work, for example after a password reset.",
+    "This computer will make your account's encryption keys. They're backed up locked with your password, so a new device needs your password and a code sent to your email. You'll also get a recovery key for when the email can't work, for example after a password reset.",
   create_body_no_password:
-    "This browser will make your account's encryption keys. You'll get a recovery key: keep it, because a new device needs it, or your phone once that is set up.",
+    "This computer will make your account's encryption keys. You'll get a recovery key: keep it, because a new device needs it, or your phone once that is set up.",
   create_button: "Set up encryption",
   create_busy: "Making keys…",
 
@@ -164,7 +164,7 @@ export const TEXT_CATALOG = {
   discover_all: "All communities",
   discover_error: "Couldn't load communities.",
   discover_retry: "Try again",
-  discover_none: "No public communities yet. Owners can list theirs in Community settings › Overview.",
+  discover_none: "No public communities yet. Owners can list theirs in Community settings › Profile.",
   discover_none_match: "No public community matches.",
   discover_more: "Show more",
   discover_joined: "Joined",
@@ -219,7 +219,7 @@ export const TEXT_CATALOG = {
   help_no_email: "I can't get into my email",
   help_no_email_sub: "Use one of your saved recovery codes to move the account to a new address.",
   help_phone: "I use Vantro on my phone",
-  help_phone_sub: "Approve this browser from your phone instead.",
+  help_phone_sub: "Approve this computer from your phone instead.",
   help_back: "Back to sign in",
 
   hero_c_title_1: "Your communities,",
@@ -256,9 +256,9 @@ export const TEXT_CATALOG = {
   landing_privacy: "Privacy",
 
   lang_label: "Language",
-  lang_system: "Same as this browser",
+  lang_system: "Same as this computer",
   lang_note:
-    "Changes Vantro's language in this browser. Some screens are still in English while translation continues.",
+    "Changes Vantro's language on this computer. Some screens are still in English while translation continues.",
   lang_search: "Search languages",
 
   live_voice: "Voice call",
@@ -304,9 +304,8 @@ export const TEXT_CATALOG = {
   nav_you: "You",
   nav_unread: "{n} unread",
 
-  nt_desktop_unsupported: "This browser doesn't support notifications.",
-  nt_desktop_blocked:
-    "Blocked in your browser's site settings. Allow notifications for this site there, then turn this on.",
+  nt_desktop_unsupported: "This computer doesn't support notifications.",
+  nt_desktop_blocked: "Off for this computer. Allow them in Desktop settings.",
   nt_desktop_sub: "New messages and calls show up while you're doing something else.",
   nt_conversations: "Conversations",
   nt_desktop: "Desktop notifications",
@@ -316,9 +315,8 @@ export const TEXT_CATALOG = {
   nt_groups_sub: "Off: groups and channels stay quiet; mentions of you still notify.",
   nt_in_app: "Sounds in Vantro",
   nt_in_app_sub: "A short chime for direct messages, mentions and conversations you follow.",
-  nt_in_app_locked:
-    "Your browser plays sound only after you click on the page. Click anywhere, or press Play a test sound.",
-  nt_in_app_unsupported: "This browser can't play sounds for Vantro.",
+  nt_in_app_locked: "Sounds can't play right now. Press Play a test sound to try again.",
+  nt_in_app_unsupported: "This computer can't play sounds for Vantro.",
   nt_volume: "Volume",
   nt_volume_value: "{n}%",
   nt_test_sound: "Play a test sound",
@@ -354,7 +352,7 @@ export const TEXT_CATALOG = {
   phone_step_check: "Check the device key, then approve",
   phone_step_check_sub: "Your phone shows a device key. It must match this one exactly:",
   phone_waiting: "Waiting for your phone to approve…",
-  phone_finishing: "Approved. Setting up this browser…",
+  phone_finishing: "Approved. Setting up this computer…",
 
   pipkin_one: "is pipkin",
   pipkin_many: "are pipkin",
@@ -383,7 +381,7 @@ export const TEXT_CATALOG = {
 
   reauth_title: "Sign in again",
   reauth_sub:
-    "Your session on this browser ended. Enter the password for {email} to continue where you left off.",
+    "Your session on this computer ended. Enter the password for {email} to continue where you left off.",
   reauth_other_email: "Your account uses a different email now?",
   reauth_email_now: "Your account's email now",
   reauth_sign_out: "Sign out",
@@ -461,8 +459,8 @@ export const TEXT_CATALOG = {
   settings_about: "About",
   settings_advanced: "Advanced",
 
-  setup_title: "Set up this browser",
-  setup_sub: "Signed in as {email}. To read your messages here, this browser needs your account's keys.",
+  setup_title: "Set up this computer",
+  setup_sub: "Signed in as {email}. To read your messages here, this computer needs your account's keys.",
   setup_checking: "Checking for a backup of your keys…",
   setup_code_sent: "Enter the 6-digit code we sent to {email}.",
   setup_code_sending: "Sending a code to {email}…",
@@ -470,7 +468,7 @@ export const TEXT_CATALOG = {
   setup_code_label: "Verification code",
   setup_fixed_code: "Enter the 6-digit tester code you were given. No email is sent for this account.",
   setup_no_code: "This account needs no code: your password unlocks your messages.",
-  setup_password_hint: "Your password opens the backup in this browser.",
+  setup_password_hint: "Your password opens the backup on this computer.",
   setup_unlock: "Unlock",
   setup_unlocking: "Unlocking…",
   setup_trouble: "Having trouble?",
@@ -480,13 +478,13 @@ export const TEXT_CATALOG = {
     "There's no key backup for your current password (for example after a password reset), so use your phone or your recovery key.",
   setup_check_failed: "Couldn't check whether your keys are backed up. Try again, or use another way below.",
   setup_try_again: "Try again",
-  setup_ways: "How to set up this browser",
+  setup_ways: "How to set up this computer",
   setup_way_phone: "Approve from my phone",
   setup_way_recovery: "Use my recovery key",
   setup_back_to_email: "Back to the email code",
-  setup_recovery_hint: "It stays in this browser: only a signature made with it is sent.",
+  setup_recovery_hint: "It stays on this computer: only a signature made with it is sent.",
   setup_recovery_bad: "That recovery key isn't complete or has a typo. Check it and try again.",
-  setup_button: "Set up this browser",
+  setup_button: "Set up this computer",
   setup_busy: "Setting up…",
 
   side_direct_messages: "Direct messages",
@@ -523,7 +521,7 @@ export const TEXT_CATALOG = {
   signin_create: "Create an account",
   signin_enter_password: "Enter your password.",
   signin_old_server:
-    "This Vantro server is older than email accounts. Link this browser with your phone instead.",
+    "This Vantro server is older than email accounts. Link this computer with your phone instead.",
 
   signup_back: "Sign in instead",
   signup_title: "Create your Vantro account",
@@ -572,11 +570,11 @@ export const TEXT_CATALOG = {
   tr_failed: "Couldn't translate this message.",
   tr_into: "Translate into",
   tr_consent:
-    "Vantro translates in this browser. The first time, the browser may download the language model. Your message text never leaves this device.",
-  tr_unsupported: "This browser can't translate on the device.",
+    "Vantro translates on this computer. The first time, it may download the language model. Your message text never leaves this device.",
+  tr_unsupported: "This computer can't translate by itself.",
   tr_unsupported_sub:
-    "Vantro translates only where the browser can do it itself, so your message never leaves this device: Chrome or Edge 138 or newer on a computer, and Vantro on Android. It doesn't send messages to an online translator.",
-  tr_done: "Translated in this browser",
+    "Vantro translates only where the device can do it itself, so your message never leaves it. It doesn't send messages to an online translator.",
+  tr_done: "Translated on this computer",
   tr_copy: "Copy translation",
   tr_original: "Show original only",
 

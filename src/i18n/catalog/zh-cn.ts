@@ -82,7 +82,7 @@ export const texts: WholeCatalog = {
 
   call_security_waiting: "正在等待加密媒体",
   call_why_server: "此服务器未启用通话",
-  call_why_browser: "此浏览器无法加入通话",
+  call_why_browser: "此电脑无法加入通话",
   call_why_busy: "你正在另一个通话中",
 
   collection_pages: "消息分页",
@@ -91,7 +91,7 @@ export const texts: WholeCatalog = {
   collection_page: "第 {page} 页",
   collection_refresh: "刷新",
   collection_loading: "正在加载…",
-  collection_cached: "正在显示此浏览器中缓存的消息。此服务器不支持浏览全部历史记录。",
+  collection_cached: "正在显示此电脑上缓存的消息。此服务器不支持浏览全部历史记录。",
 
   common_back: "返回",
   common_continue: "继续",
@@ -144,9 +144,9 @@ export const texts: WholeCatalog = {
   create_title: "设置你的安全密钥",
   create_signed_in: "当前登录账号：{email}。",
   create_body:
-    "此浏览器将为你的账号生成加密密钥。密钥会用你的密码锁定后备份，因此在新设备上需要输入密码和发送到你邮箱的验证码。你还会得到一个恢复密钥，供邮件验证无法使用时（例如重置密码后）使用。",
+    "此电脑将为你的账号生成加密密钥。密钥会用你的密码锁定后备份，因此在新设备上需要输入密码和发送到你邮箱的验证码。你还会得到一个恢复密钥，供邮件验证无法使用时（例如重置密码后）使用。",
   create_body_no_password:
-    "此浏览器将为你的账号生成加密密钥。你会得到一个恢复密钥，请妥善保存：新设备需要用它，或用已设置好的手机来打开你的消息。",
+    "此电脑将为你的账号生成加密密钥。你会得到一个恢复密钥，请妥善保存：新设备需要用它，或用已设置好的手机来打开你的消息。",
   create_button: "设置加密",
   create_busy: "正在生成密钥…",
 
@@ -160,7 +160,7 @@ export const texts: WholeCatalog = {
   discover_all: "所有社区",
   discover_error: "无法加载社区。",
   discover_retry: "重试",
-  discover_none: "还没有公开社区。所有者可以在“社区设置 › 概览”中公开自己的社区。",
+  discover_none: "还没有公开社区。所有者可以在“社区设置 › Profile”中公开自己的社区。",
   discover_none_match: "没有符合条件的公开社区。",
   discover_more: "显示更多",
   discover_joined: "已加入",
@@ -214,7 +214,7 @@ export const texts: WholeCatalog = {
   help_no_email: "我无法进入我的邮箱",
   help_no_email_sub: "使用你保存的恢复代码，把账号转移到新的邮箱地址。",
   help_phone: "我在手机上使用 Vantro",
-  help_phone_sub: "改用手机批准此浏览器。",
+  help_phone_sub: "改用手机批准此电脑。",
   help_back: "返回登录",
 
   hero_c_title_1: "你的所有社区，",
@@ -252,7 +252,7 @@ export const texts: WholeCatalog = {
 
   lang_label: "语言",
   lang_system: "系统语言",
-  lang_note: "更改 Vantro 在此浏览器中的语言。翻译仍在进行，部分页面暂时显示英文。",
+  lang_note: "更改 Vantro 在此电脑上的语言。翻译仍在进行，部分页面暂时显示英文。",
   lang_search: "搜索语言",
 
   live_voice: "语音通话",
@@ -298,8 +298,8 @@ export const texts: WholeCatalog = {
   nav_you: "我",
   nav_unread: "{n} 条未读",
 
-  nt_desktop_unsupported: "此浏览器不支持通知。",
-  nt_desktop_blocked: "已在浏览器的网站设置中屏蔽。请先在那里允许此网站发送通知，再开启此项。",
+  nt_desktop_unsupported: "此电脑不支持通知。",
+  nt_desktop_blocked: "在此电脑上已关闭。请在桌面设置中允许通知。",
   nt_desktop_sub: "你在做别的事时，也会提示新消息和来电。",
   nt_conversations: "会话",
   nt_desktop: "桌面通知",
@@ -309,8 +309,8 @@ export const texts: WholeCatalog = {
   nt_groups_sub: "关闭后，群组和频道保持安静；有人提及你时仍会通知。",
   nt_in_app: "Vantro 内的声音",
   nt_in_app_sub: "收到私信、有人提及你或你关注的会话有新消息时，播放短提示音。",
-  nt_in_app_locked: "点击页面后，浏览器才会播放声音。请点击任意位置，或点击“播放测试音”。",
-  nt_in_app_unsupported: "此浏览器无法为 Vantro 播放声音。",
+  nt_in_app_locked: "现在无法播放声音。请点击“播放测试音”重试。",
+  nt_in_app_unsupported: "此电脑无法为 Vantro 播放声音。",
   nt_volume: "音量",
   nt_volume_value: "{n}%",
   nt_test_sound: "播放测试音",
@@ -346,7 +346,7 @@ export const texts: WholeCatalog = {
   phone_step_check: "核对设备密钥，然后批准",
   phone_step_check_sub: "手机上会显示设备密钥，它必须与下面的完全一致：",
   phone_waiting: "正在等待手机批准…",
-  phone_finishing: "已批准。正在设置此浏览器…",
+  phone_finishing: "已批准。正在设置此电脑…",
 
   pipkin_one: "正在 pipkin",
   pipkin_many: "正在 pipkin",
@@ -374,7 +374,7 @@ export const texts: WholeCatalog = {
   react_count: "{n} 人",
 
   reauth_title: "重新登录",
-  reauth_sub: "你在此浏览器上的登录已失效。输入 {email} 的密码，即可从上次离开的地方继续。",
+  reauth_sub: "你在此电脑上的登录已失效。输入 {email} 的密码，即可从上次离开的地方继续。",
   reauth_other_email: "你的账号换了邮箱？",
   reauth_email_now: "账号现在使用的邮箱",
   reauth_sign_out: "退出登录",
@@ -448,8 +448,8 @@ export const texts: WholeCatalog = {
   settings_about: "关于",
   settings_advanced: "高级",
 
-  setup_title: "设置此浏览器",
-  setup_sub: "当前登录账号：{email}。要在这里阅读你的消息，此浏览器需要你账号的密钥。",
+  setup_title: "设置此电脑",
+  setup_sub: "当前登录账号：{email}。要在这里阅读你的消息，此电脑需要你账号的密钥。",
   setup_checking: "正在检查密钥备份…",
   setup_code_sent: "输入我们发送到 {email} 的 6 位验证码。",
   setup_code_sending: "正在向 {email} 发送验证码…",
@@ -457,7 +457,7 @@ export const texts: WholeCatalog = {
   setup_code_label: "验证码",
   setup_fixed_code: "输入你收到的 6 位测试码。此账号不会发送邮件。",
   setup_no_code: "此账号无需验证码：用密码即可解锁消息。",
-  setup_password_hint: "你的密码用于在此浏览器中打开备份。",
+  setup_password_hint: "你的密码用于在此电脑上打开备份。",
   setup_unlock: "解锁",
   setup_unlocking: "正在解锁…",
   setup_trouble: "遇到问题？",
@@ -466,13 +466,13 @@ export const texts: WholeCatalog = {
   setup_no_backup: "你当前的密码没有对应的密钥备份（例如刚重置过密码），请使用手机或恢复密钥。",
   setup_check_failed: "无法检查你的密钥是否已备份。请重试，或使用下面的其他方式。",
   setup_try_again: "重试",
-  setup_ways: "设置此浏览器的方式",
+  setup_ways: "设置此电脑的方式",
   setup_way_phone: "用手机批准",
   setup_way_recovery: "使用恢复密钥",
   setup_back_to_email: "返回邮件验证码",
-  setup_recovery_hint: "它只留在此浏览器中，发送出去的只有用它生成的签名。",
+  setup_recovery_hint: "它只留在此电脑上，发送出去的只有用它生成的签名。",
   setup_recovery_bad: "恢复密钥不完整或有误。请检查后重试。",
-  setup_button: "设置此浏览器",
+  setup_button: "设置此电脑",
   setup_busy: "正在设置…",
 
   side_direct_messages: "私信",
@@ -508,7 +508,7 @@ export const texts: WholeCatalog = {
   signin_trouble: "登录遇到问题？",
   signin_create: "创建账号",
   signin_enter_password: "请输入密码。",
-  signin_old_server: "此 Vantro 服务器版本较旧，不支持邮箱账号。请改用手机关联此浏览器。",
+  signin_old_server: "此 Vantro 服务器版本较旧，不支持邮箱账号。请改用手机关联此电脑。",
 
   signup_back: "直接登录",
   signup_title: "创建你的 Vantro 账号",
@@ -552,11 +552,11 @@ export const texts: WholeCatalog = {
   tr_model: "正在获取语言模型… {n}%",
   tr_failed: "无法翻译此消息。",
   tr_into: "翻译成",
-  tr_consent: "Vantro 在此浏览器中翻译。首次使用时，浏览器可能会下载语言模型。你的消息文字不会离开此设备。",
-  tr_unsupported: "此浏览器无法在设备上翻译。",
+  tr_consent: "Vantro 在此电脑上翻译。首次使用时，可能会下载语言模型。你的消息文字不会离开此设备。",
+  tr_unsupported: "此电脑无法自行翻译。",
   tr_unsupported_sub:
-    "Vantro 只在浏览器自身能够翻译时才翻译，因此你的消息不会离开此设备：电脑上需要 Chrome 或 Edge 138 或更新版本，Android 上可使用 Vantro。它不会把消息发送给在线翻译服务。",
-  tr_done: "已在此浏览器中翻译",
+    "Vantro 只在设备自身能够翻译时才翻译，因此你的消息不会离开此设备。它不会把消息发送给在线翻译服务。",
+  tr_done: "已在此电脑上翻译",
   tr_copy: "复制译文",
   tr_original: "只显示原文",
 

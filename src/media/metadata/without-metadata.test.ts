@@ -123,10 +123,12 @@ function element(id: string, ...content: (string | Uint8Array)[]): Buffer {
 const TRACK = box("trak", box("tkhd", "turned"), box("udta", box("name", PLACE)));
 const KEYS = box("meta", box("keys", "com.apple.quicktime.location.ISO6709"), box("ilst", PLACE));
 const MOVIE = box("moov", box("mvhd", "1 second"), TRACK, box("udta", box("\xa9xyz", PLACE)), KEYS);
+const PROGRAM = Buffer.from("be7acfcb97a942e89c71999491e3afac", "hex");
+const BESIDE = [box("uuid", PROGRAM, PLACE), box("meta", PLACE)];
 const TAGS = element("1254c367", element("7373", element("67c8", PLACE.repeat(9))));
 
 test.each([
-  ["video/mp4", Buffer.concat([box("ftyp", "isom"), MOVIE, box("mdat", "pictures")])],
+  ["video/mp4", Buffer.concat([box("ftyp", "isom"), MOVIE, box("mdat", "pictures"), ...BESIDE])],
   ["video/quicktime", Buffer.concat([box("ftyp", "qt  "), box("mdat", "pictures"), MOVIE])],
   [
     "video/webm",

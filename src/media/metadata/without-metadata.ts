@@ -59,6 +59,12 @@ const UNSHOWN: readonly (readonly [start: string, clean: Cleaner])[] = [
   ["fLaC", patched(flacPatches)],
 ];
 
+/** Films, sounds and pictures in older or rarer forms, by the endings of their names. */
+const UNCLEANED = /\.(?:ai[fc]f?|amr|asf|avi|cr3|flv|jp2|jxl|m2ts|mpe?g|psd|raf|svg|vob|wm[av])$/i;
+
+/** Whether such a file goes out with all that it says about itself. */
+export const mayTellPlace = (name: string): boolean => UNCLEANED.test(name);
+
 /** Told by its bytes: whoever chose it may call it anything. */
 async function cleanedParts(file: Blob): Promise<BlobPart[] | null> {
   const start = await readBytes(file, 0, SNIFFED_BYTES);

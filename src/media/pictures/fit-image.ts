@@ -24,7 +24,7 @@ export async function fitImageToJpeg(
 function cropped(picture: ImageBitmap, width: number, height: number): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext("2d");
-  if (!context) throw new ReadableError("This browser can't resize images.");
+  if (!context) throw new ReadableError("This computer can't resize images.");
   const scale = Math.min(picture.width / width, picture.height / height);
   const source = { width: width * scale, height: height * scale };
   const left = (picture.width - source.width) / 2;

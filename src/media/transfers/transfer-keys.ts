@@ -32,7 +32,7 @@ export class TransferKeys {
     try {
       return toBase64(await aesGcmDecrypt(await this.ownKey(), fromBase64(iv), fromBase64(wrapped), LABEL));
     } catch {
-      throw new AttachmentError("This transfer can't continue in this browser. Send the files again.");
+      throw new AttachmentError("This transfer can't continue on this computer. Send the files again.");
     }
   }
 

@@ -1,6 +1,8 @@
 /** Puts pictures on the clipboard. */
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
+import { fillsMemory } from "../../../contract/pictures/picture-size";
 import type { Engine } from "../../application/engine/engine";
+import { readPictureSize } from "../picture-size";
 import { downloadAttachment } from "../transfers/download";
 
 /** As PNG, the only kind of picture that every clipboard takes. False when this browser can't. */
@@ -29,7 +31,8 @@ export async function copyImageToClipboard(address: string): Promise<boolean> {
 /** The picture itself, where the page shows its preview. */
 export async function copyAttachedImage(engine: Engine, file: AttachmentRef): Promise<boolean> {
   const blob = await downloadAttachment(engine, file).catch(() => null);
-  if (!blob) return false;
+  const size = blob && (await readPictureSize(blob));
+  if (!blob || (size && fillsMemory({ ...size, frames: 1 }))) return false;
   const address = URL.createObjectURL(blob);
   const isCopied = await copyImageToClipboard(address);
   URL.revokeObjectURL(address);

@@ -26,7 +26,7 @@ export interface PicturePreview {
   refuse: () => void;
 }
 
-const UNDRAWABLE = "This browser cannot preview this image. Download the original.";
+const UNDRAWABLE = "Vantro cannot preview this image. Download the original.";
 
 /** `isWanted` loads a picture that doesn't load itself, unless it would fill the memory. */
 export function usePicturePreview(file: AttachmentRef, isWanted = false): PicturePreview {

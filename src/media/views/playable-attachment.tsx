@@ -15,7 +15,7 @@ import { PreviewPicture, usePicturePreview } from "./picture-tile";
 import { useAttachmentUrl } from "./use-attachment-url";
 import "./playable-attachment.css";
 
-const UNPLAYABLE = "This browser cannot play this file. Download the original.";
+const UNPLAYABLE = "Vantro cannot play this file. Download the original.";
 
 export function PlayableAttachment({ file }: { file: AttachmentRef }) {
   const [isWanted, setWanted] = useState(false);

@@ -28,7 +28,7 @@ export function VideoPlayer({ url, name, durationMs }: VideoPlayerProps) {
   if (hasFailed) {
     return (
       <p className="media-viewer-problem" role="alert">
-        This browser cannot play this video's codec. Download the original to play it in another app.
+        Vantro cannot play this video's codec. Download the original to play it in another app.
       </p>
     );
   }

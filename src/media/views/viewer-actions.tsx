@@ -77,7 +77,7 @@ export function ViewerMenu({ file, url, blob, menu }: ViewerMenuProps) {
   const copy = async () => {
     const isCopied = await copyImageToClipboard(url);
     if (isCopied) engine.notice("info", "Image copied.");
-    else engine.notice("error", "This browser can't copy images. Download it instead.");
+    else engine.notice("error", "Vantro can't copy this image. Download it instead.");
   };
   const share = async () => {
     const problem = await shareFile(file, blob);
@@ -104,7 +104,7 @@ async function shareFile({ name }: AttachmentRef, blob: Blob): Promise<string | 
   try {
     const files = [new File([blob], safeAttachmentName(name), { type: blob.type })];
     if (!navigator.canShare?.({ files })) {
-      return "This browser cannot share this file. Download the original instead.";
+      return "This computer cannot share this file. Download the original instead.";
     }
     await navigator.share({ files });
     return null;

@@ -91,7 +91,7 @@ test("only the latest attempt says why it failed", async () => {
   await vi.waitFor(() => expect(player.snapshot().status).toBe("paused"));
   expect(player.snapshot()).toMatchObject({
     key: "b",
-    failed: "Your browser blocked playback. Click play again.",
+    failed: "Playback was blocked. Click play again.",
   });
 });
 

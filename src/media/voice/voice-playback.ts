@@ -188,8 +188,8 @@ export class VoicePlaybackStore {
 
 function playbackFailure(error: unknown): string {
   const name = error instanceof DOMException ? error.name : "";
-  if (name === "NotAllowedError") return "Your browser blocked playback. Click play again.";
-  if (name === "NotSupportedError") return "This browser can't play this voice message.";
+  if (name === "NotAllowedError") return "Playback was blocked. Click play again.";
+  if (name === "NotSupportedError") return "Vantro can't play this voice message.";
   return "This voice message couldn't play.";
 }
 

@@ -2,6 +2,7 @@
 import { getPreferences } from "../../application/preferences/prefs";
 import { presentMicrophone } from "../../application/present-microphone";
 import { ReadableError } from "../../application/readable-error";
+import { RefusedDeviceError } from "../../application/refused-device";
 import {
   baseMimeType,
   clampVoiceDuration,
@@ -46,7 +47,7 @@ export class VoiceRecorder {
   /** Without an effect when it is cancelled while the user is asked for the microphone. */
   async start(): Promise<void> {
     const mimeType = pickVoiceRecordingMime();
-    if (!mimeType) throw new VoiceRecorderError("This browser can't record audio.");
+    if (!mimeType) throw new VoiceRecorderError("Vantro can't record audio on this computer.");
     this.cancel();
     const { wish } = this;
     const microphone = await openMicrophone();
@@ -105,8 +106,6 @@ export class VoiceRecorder {
 const UNAVAILABLE = "The microphone couldn't be started. It may be in use by another app.";
 
 const PROBLEMS: Readonly<Record<string, string>> = {
-  NotAllowedError:
-    "Vantro isn't allowed to use your microphone. Allow it in your browser's site settings and try again.",
   NotFoundError: "No microphone was found.",
 };
 
@@ -119,6 +118,7 @@ async function openMicrophone(): Promise<MediaStream> {
     return await navigator.mediaDevices.getUserMedia({ audio });
   } catch (error) {
     const name = error instanceof DOMException ? error.name : "";
+    if (name === "NotAllowedError") throw new RefusedDeviceError("microphone");
     throw new VoiceRecorderError(PROBLEMS[name] ?? UNAVAILABLE);
   }
 }

@@ -24,7 +24,8 @@ const AWAY = { online: false, presence: "offline" } as const;
 export function FriendRow({ person, line, isBlocked, onMessage, menu, children }: FriendRowProps) {
   const { id, displayName, username } = person;
   const known = useAppState(({ users }) => users[id]) ?? person;
-  const status = line ?? (known.statusText || (isFriendOnline(known) ? "Online" : "Offline"));
+  const ownWords = [known.statusEmoji, known.statusText].filter(Boolean).join(" ");
+  const status = line ?? (ownWords || (isFriendOnline(known) ? "Online" : "Offline"));
   return (
     <li className="person-row friends-row">
       <PersonAvatar person={{ ...person, ...known, ...(isBlocked && AWAY) }} size={36} withPresence />

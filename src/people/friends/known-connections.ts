@@ -1,7 +1,7 @@
 /** Who the user is connected with, kept up to date for badges and banners, and new requests told once. */
 import { updateSince } from "../../application/engine/connection/presences";
 import type { Engine, EngineArea } from "../../application/engine/engine";
-import { showRequestNotice } from "../../application/notifications/notices";
+import { areNoticesPaused, showRequestNotice } from "../../application/notifications/notices";
 import { useServerFeature } from "../../application/state/engine-context";
 import { hasServerFeature } from "../../application/state/server-features";
 import { type Served, serviceCache } from "../../application/state/service-cache";
@@ -75,9 +75,11 @@ function announce(
   } catch {
     // Then the next start tells of them again.
   }
+  // They wait among the pending ones, which are counted.
+  if (areNoticesPaused(engine)) return;
   const [first] = fresh;
   const who = fresh.length === 1 && first ? first.user.displayName : `${fresh.length} people`;
-  engine.notice("info", `${who} sent you a connection request. Accept it in DMs › Connection requests.`);
+  engine.notice("info", `${who} sent you a connection request. Accept it in Friends › Pending.`);
   showRequestNotice(who, engine.store.name);
 }
 

@@ -2,7 +2,7 @@
 
 import type { Collectible, CollectibleCategory } from "../../../contract/people/collectible-records";
 import type { ProfileStyle } from "../../../contract/people/people-records";
-import { ServicePicture } from "../../application/ui/pictures/service-picture";
+import { ServicePicture, useMeasuredAddress } from "../../application/ui/pictures/service-picture";
 import { useReducedMotion } from "./motion";
 import { themeColorsOf, themeCssVariables } from "./profile-theme";
 import { collectibleAssetUrl } from "./user-avatar";
@@ -32,14 +32,13 @@ export function collectibleBackground({ recipe }: Pick<Collectible, "recipe">): 
   }
 }
 
-/** Values for a card of class "profile-pop". Without `full` its pictures stand still. */
-function cardThemeStyle(style: Style, full: boolean): Record<`--${string}`, string> {
+/** Values for a card of class "profile-pop". */
+function cardThemeStyle(style: Style, pictureUrl: string | null): Record<`--${string}`, string> {
   const background = collectibleOfCategory(style, "background");
   const theme = collectibleOfCategory(style, "profile-theme");
   const values: Record<`--${string}`, string> = {};
   if (background) {
-    const { assetId } = background.recipe;
-    const picture = assetId && `url("${collectibleAssetUrl(assetId, full ? "full" : "poster")}")`;
+    const picture = pictureUrl && `url("${pictureUrl}")`;
     // The veil keeps the words readable, whatever the picture shows.
     values["--card-picture"] =
       `linear-gradient(${DEEP}d9, ${DEEP}e8), ${picture || collectibleBackground(background)}`;
@@ -56,11 +55,15 @@ function cardThemeStyle(style: Style, full: boolean): Record<`--${string}`, stri
 export function useCardLook(style: Style): { className: string; vars: Record<`--${string}`, string> } {
   const isReduced = useReducedMotion();
   const theme = themeColorsOf(style);
-  const isPictured = collectibleOfCategory(style, "background") !== undefined;
-  const classes = ["profile-pop", theme && "themed", isPictured && "pictured"];
+  const background = collectibleOfCategory(style, "background");
+  const assetId = background?.recipe.assetId;
+  const pictureUrl = useMeasuredAddress(
+    assetId ? collectibleAssetUrl(assetId, isReduced ? "poster" : "full") : null,
+  );
+  const classes = ["profile-pop", theme && "themed", background && "pictured"];
   return {
     className: classes.filter(Boolean).join(" "),
-    vars: { ...themeCssVariables(theme), ...cardThemeStyle(style, !isReduced) },
+    vars: { ...themeCssVariables(theme), ...cardThemeStyle(style, pictureUrl) },
   };
 }
 

@@ -4,7 +4,7 @@ import {
   Bookmark,
   LogOut,
   type LucideIcon,
-  SlidersHorizontal,
+  Settings,
   Smartphone,
   UserRound,
   Users,
@@ -81,7 +81,7 @@ function usePlaceEntries(): MenuGroup {
     "separator",
     place("Profile", UserRound, { section: "settings", settingsPage: "profile" }),
     place("Devices", Smartphone, { section: "settings", settingsPage: "devices" }),
-    place("Settings", SlidersHorizontal, { section: "settings", settingsPage: "notifications" }),
+    place("Settings", Settings, { section: "settings", settingsPage: "notifications" }),
   ];
 }
 

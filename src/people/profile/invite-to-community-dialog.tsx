@@ -1,23 +1,32 @@
 /** Asks somebody into one of the user's communities, by a link in their direct conversation. */
 import type { Org } from "../../../contract/communities/community-records";
+import type { UserProfile } from "../../../contract/people/people-records";
 import { openDirectConversation } from "../../application/engine/conversations";
 import { navigateTo } from "../../application/navigation/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
-import { invitableCommunities, sendCommunityInvite } from "../connections";
+import { invitableAmong } from "../../community/permissions/access";
+import { communitiesToOffer, sendCommunityInvite } from "../connections";
 
 interface InviteToCommunityDialogProps {
-  person: { userId: string; name: string };
+  person: { userId: string; name: string; profile: UserProfile | null };
   onBack: () => void;
   onDone: () => void;
 }
 
 export function InviteToCommunityDialog({ person, onBack, onDone }: InviteToCommunityDialogProps) {
   const engine = useEngine();
-  const orgs = invitableCommunities(useAppState((state) => state.orgs));
+  const offered = communitiesToOffer(
+    useAppState((state) => state.orgs),
+    person.profile,
+  );
+  const ids = offered.map(({ id }) => id);
+  const open = useOnlineData(() => invitableAmong(engine, ids), [engine, ids.join()]);
   const action = useAction();
   const invite = async ({ id, name }: Org) => {
     const conversationId = await openDirectConversation(engine, person.userId);
@@ -29,23 +38,29 @@ export function InviteToCommunityDialog({ person, onBack, onDone }: InviteToComm
   return (
     <ModalDialog title={`Invite ${person.name} to`} onClose={onBack}>
       <ErrorBanner text={action.error} />
-      {orgs.length === 0 && <p>You're not in a community you can invite people to.</p>}
-      <div>
-        {orgs.map((org) => (
-          <button
-            key={org.id}
-            type="button"
-            className="person-row"
-            disabled={action.busy}
-            onClick={() => void action.run(() => invite(org))}
-          >
-            <CommunityAvatar orgId={org.id} name={org.name} photoRev={org.photoRev} />
-            <span className="list-row-name" dir="auto">
-              {org.name}
-            </span>
-          </button>
-        ))}
-      </div>
+      <Loaded from={open}>
+        {(openIds) => (
+          <div>
+            {openIds.size === 0 && <p>You're not in a community you can invite them to.</p>}
+            {offered
+              .filter(({ id }) => openIds.has(id))
+              .map((org) => (
+                <button
+                  key={org.id}
+                  type="button"
+                  className="person-row"
+                  disabled={action.busy}
+                  onClick={() => void action.run(() => invite(org))}
+                >
+                  <CommunityAvatar orgId={org.id} name={org.name} photoRev={org.photoRev} />
+                  <span className="list-row-name" dir="auto">
+                    {org.name}
+                  </span>
+                </button>
+              ))}
+          </div>
+        )}
+      </Loaded>
       <p className="faint">The link works once, for 7 days, and goes to them in your DM.</p>
     </ModalDialog>
   );

@@ -6,7 +6,7 @@ import { copyText } from "../../application/ui/clipboard";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
 import { AnchoredMenu, type MenuGroup, offeredEntries, useMenuAnchor } from "../../application/ui/menus/menu";
 import { useMemberEntries } from "../../community/members/member-entries";
-import { invitableCommunities } from "../connections";
+import { communitiesToOffer } from "../connections";
 import { ProfileBanner } from "../look/profile-banner";
 import { StyledAvatar } from "../look/user-avatar";
 import type { Relation } from "./use-relation";
@@ -38,7 +38,7 @@ export function ProfileCardHead({
 }: ProfileCardHeadProps) {
   const menu = useMenuAnchor();
   const hasInvites = useServerFeature("invite-links");
-  const canInvite = useAppState(({ orgs }) => hasInvites && invitableCommunities(orgs).length > 0);
+  const canInvite = useAppState(({ orgs }) => hasInvites && communitiesToOffer(orgs, profile).length > 0);
   const canReport = useServerFeature("reports");
   const inCommunity = useMemberEntries(orgId, profile?.id ?? "", { show, act, hasReport: true });
   const own = relation && menuEntries({ profile, relation, canInvite, canReport, act, onView });

@@ -4,7 +4,7 @@ import { expect, it, vi } from "vitest";
 import { ApiError } from "../../application/api/api";
 import type { ProfileRequest } from "../../application/navigation/shell-dialogs";
 import { ME } from "../../testing/engine";
-import { knownUsers, makeUser } from "../../testing/records";
+import { knownUsers, makeOrg, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import ProfileCard from "./profile-card";
 
@@ -142,4 +142,24 @@ it("shows of a bot what there is to know", async () => {
   await openCard({}, { userId: "robot" });
   screen.getByRole("dialog", { name: "Bot details" });
   screen.getByText("Automated community account");
+});
+
+it("offers the communities that somebody isn't in, where the user may invite", async () => {
+  const orgs = [
+    makeOrg("one", { name: "Windowsill Club", myRole: "MEMBER" }),
+    makeOrg("closed", { name: "Night Shift", myRole: "MEMBER" }),
+    makeOrg("open", { name: "Seed Swap", myRole: "MEMBER" }),
+  ];
+  const detail = (canInvite: boolean) => ({ org: orgs[0], permissions: { canInvite } });
+  const { engine } = await openCard(
+    { "GET /v1/orgs/closed": detail(false), "GET /v1/orgs/open": detail(true) },
+    {},
+    ["invite-links"],
+  );
+  await screen.findByText("Forty-one pots");
+  act(() => engine.state.update((state) => ({ ...state, orgs })));
+  await press("More for Lea");
+  await userEvent.click(await screen.findByRole("menuitem", { name: "Invite to a community…" }));
+  await screen.findByRole("button", { name: "Seed Swap" });
+  for (const name of ["Windowsill Club", "Night Shift"]) expect(screen.queryByText(name)).toBeNull();
 });

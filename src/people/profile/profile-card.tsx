@@ -48,7 +48,7 @@ function ProfilePopover({ request, onClose }: ProfileCardProps) {
   const mayWrite = profile && !isSelf && relation.isBlocked !== true;
 
   if (view === "invite") {
-    const person = { userId, name };
+    const person = { userId, name, profile };
     return <InviteToCommunityDialog person={person} onBack={() => setView("main")} onDone={onClose} />;
   }
   if (view === "report") {

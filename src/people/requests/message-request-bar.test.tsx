@@ -5,6 +5,7 @@ import { navigateTo } from "../../application/navigation/routes";
 import { byId, makeConversation } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import { MessageRequestBar } from "./message-request-bar";
+import { MessageRequestSentBanner } from "./request-banners";
 
 test.each([
   ["Accept", "/dms/c/talk"],
@@ -27,4 +28,17 @@ test.each([
   await userEvent.click(screen.getByRole("button", { name: label }));
   await expect.poll(() => places).toEqual([place]);
   expect(requests[0]?.body).toEqual({ action: label.toLowerCase() });
+});
+
+test.each([
+  [0, "They'll see your messages if they accept. You can send 3 until then."],
+  [1, "Message request sent. They'll see your messages if they accept. You can send 2 more until then."],
+  [
+    3,
+    "Message request sent. They'll see your messages if they accept. You can't send more until they accept.",
+  ],
+])("after %i messages, the sender reads: %s", async (sent, text) => {
+  const request = { state: "pending", incoming: false, sent, limit: 3 };
+  await renderSignedIn(<MessageRequestSentBanner request={request} />);
+  expect(screen.getByRole("status").textContent).toBe(text);
 });

@@ -18,11 +18,15 @@ function messagesLeftBeforeAcceptance(sent = 0, limit = USUAL_LIMIT): number {
 export function MessageRequestSentBanner({ request }: Pick<Conversation, "request">) {
   if (!request || request.incoming) return null;
   const left = messagesLeftBeforeAcceptance(request.sent, request.limit);
-  const rest = left > 0 ? `You can send ${left} more until then.` : "You can't send more until they accept.";
+  const begin = request.sent === 0 ? "" : "Message request sent. ";
+  const more = request.sent === 0 ? left : `${left} more`;
+  const rest = left > 0 ? `You can send ${more} until then.` : "You can't send more until they accept.";
   return (
     <div className="conversation-banner" role="status">
       <Info size={18} aria-hidden />
-      <p>Message request sent. They'll see your messages if they accept. {rest}</p>
+      <p>
+        {begin}They'll see your messages if they accept. {rest}
+      </p>
     </div>
   );
 }

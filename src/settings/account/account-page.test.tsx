@@ -193,7 +193,7 @@ it("ends an account that is deleted here as well, also when that takes a second 
   engine.answers["DELETE /v2/account"] = { deleted: true, deletedAt: 1 };
   const erase = vi.spyOn(LocalStore, "erase").mockRejectedValueOnce(new Error("busy"));
   await userEvent.click(confirm);
-  await end.findByText("Your account is deleted, but this browser's copy of it couldn't be erased.");
+  await end.findByText("Your account is deleted, but this computer's copy of it couldn't be erased.");
   expect(onSignedOut).not.toHaveBeenCalled();
   await press("Erase it now", end);
   await waitFor(() => expect(onSignedOut).toHaveBeenCalled());

@@ -31,12 +31,12 @@ function WithoutAccount() {
     <PageFrame title="Account">
       <Card title="No email account here">
         <p>
-          This browser was linked to your account with your phone, before email sign-in existed. It has no
+          This computer was linked to your account with your phone, before email sign-in existed. It has no
           email or password here.
         </p>
         <p className="muted">
           On your phone, move your account to email sign-in (Vantro asks when you update). Then sign out here
-          and sign in with your email to manage your account from this browser.
+          and sign in with your email to manage your account from this computer.
         </p>
       </Card>
     </PageFrame>

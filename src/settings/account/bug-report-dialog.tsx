@@ -57,8 +57,7 @@ export function BugReportDialog({ onClose, onSent }: { onClose: () => void; onSe
         onValue={setDetails}
       />
       <p className="faint">
-        We get what you type here, this page's name and your browser's version. Nothing from your messages is
-        sent.
+        We get what you type here, this page's name and Vantro's version. Nothing from your messages is sent.
       </p>
     </FormDialog>
   );

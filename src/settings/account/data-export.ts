@@ -10,7 +10,7 @@ import { fetchOwnUser } from "../../people/own-user";
 const DATA_EXPORT_MESSAGE_LIMIT = 20_000;
 
 const ABOUT =
-  "Your Vantro data as this browser has it. Messages are end-to-end encrypted, so they come from this browser's own copy: messages from before this browser was set up, or never synced to it, aren't included.";
+  "Your Vantro data as this computer has it. Messages are end-to-end encrypted, so they come from this computer's own copy: messages from before this computer was set up, or never synced to it, aren't included.";
 
 export async function buildDataExport(engine: Engine, now: Date): Promise<Blob> {
   const state = engine.state.get();

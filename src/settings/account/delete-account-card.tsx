@@ -35,7 +35,7 @@ export function DeleteAccountCard({ email }: { email: string }) {
     >
       <p className="faint">
         People you messaged keep the conversation, shown as "Deleted account", and messages that have been
-        delivered stay on their devices. This browser erases its copy once the server confirms.
+        delivered stay on their devices. This computer erases its copy once the server confirms.
       </p>
       {!isOffered && <p className="banner warning">This server can't delete accounts yet.</p>}
       {isOffered && !isOpen && (

@@ -9,6 +9,6 @@ export function DevicePicture({ Icon }: { Icon: LucideIcon }) {
   );
 }
 
-export function ThisBrowser() {
-  return <span className="tag live">This browser</span>;
+export function ThisComputer() {
+  return <span className="tag live">This computer</span>;
 }

@@ -13,7 +13,7 @@ import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatTimeAgo } from "../../i18n/dates";
-import { DevicePicture, ThisBrowser } from "./device-marks";
+import { DevicePicture, ThisComputer } from "./device-marks";
 import { HistoryUnlockCard } from "./history-unlock-card";
 
 const describeFailure = describeWith("Couldn't remove the device");
@@ -44,7 +44,7 @@ export default function DevicesPage({ title }: { title: string }) {
   return (
     <PageFrame
       title={title}
-      lead="Every phone and browser signed in to your account. Each shows the same chats: they're kept on Vantro's servers. Remove one to sign it out at once."
+      lead="Every phone and computer signed in to your account. Each shows the same chats: they're kept on Vantro's servers. Remove one to sign it out at once."
     >
       <HistoryUnlockCard />
       <ErrorBanner text={action.error} />
@@ -62,7 +62,7 @@ export default function DevicesPage({ title }: { title: string }) {
                     hint={describeUse(device)}
                   >
                     {device.current ? (
-                      <ThisBrowser />
+                      <ThisComputer />
                     ) : (
                       <button
                         type="button"
@@ -90,5 +90,5 @@ function isBrowser({ name }: AccountDevice): boolean {
 
 function describeUse({ current, lastSeenAt, createdAt }: AccountDevice): string {
   const seen = lastSeenAt === null ? "Never connected" : `Last active ${formatTimeAgo(lastSeenAt)}`;
-  return `${current ? "This browser" : seen} · linked ${formatTimeAgo(createdAt)}`;
+  return `${current ? "This computer" : seen} · linked ${formatTimeAgo(createdAt)}`;
 }

@@ -10,8 +10,8 @@ export function HistoryUnlockCard() {
   if (!isLocked) return null;
   return (
     <Card
-      title="Unlock message history on this browser"
-      sub="Your message history is encrypted with a key from your encryption recovery key. This browser was set up without it, so it needs your recovery key once. It stays here and is never sent."
+      title="Unlock message history on this computer"
+      sub="Your message history is encrypted with a key from your encryption recovery key. This computer was set up without it, so it needs your recovery key once. It stays here and is never sent."
     >
       <RecoveryKeyForm
         label="Unlock message history"

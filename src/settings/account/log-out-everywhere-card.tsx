@@ -56,8 +56,8 @@ function LogOutEverywhereDialog({ onClose }: { onClose: () => void }) {
       onClose={onClose}
     >
       <p>
-        Every phone and browser signed in to your account is signed out, then this one too. Your chats stay on
-        Vantro's servers and are all there when you sign in again.{callNote}
+        Every phone and computer signed in to your account is signed out, then this one too. Your chats stay
+        on Vantro's servers and are all there when you sign in again.{callNote}
       </p>
     </FormDialog>
   );

@@ -55,8 +55,8 @@ function Passkeys({ rpId }: { rpId: string }) {
       title="Passkeys"
       sub={
         known.length > 0
-          ? "Sign in with your screen lock or your phone instead of your password. A passkey only signs in: your messages stay protected by this browser's keys."
-          : "Forget about your password: add a passkey and sign in with your screen lock or your phone. It only signs in; your messages stay protected by this browser's keys."
+          ? "Sign in with your screen lock or your phone instead of your password. A passkey only signs in: your messages stay protected by this computer's keys."
+          : "Forget about your password: add a passkey and sign in with your screen lock or your phone. It only signs in; your messages stay protected by this computer's keys."
       }
     >
       <ErrorBanner text={action.error} />

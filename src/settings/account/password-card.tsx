@@ -34,7 +34,7 @@ export function ChangePasswordCard({ email, onChanged }: ChangePasswordCardProps
   return (
     <Card
       title="Password"
-      sub="Changing it signs out every other session of your account; this browser stays signed in. This browser doesn't keep your account's keys, so the key backup stays off until your phone signs in with the new password and backs them up again."
+      sub="Changing it signs out every other session of your account; this computer stays signed in. This computer doesn't keep your account's keys, so the key backup stays off until your phone signs in with the new password and backs them up again."
     >
       <CardForm onSubmit={change}>
         <HiddenUsername email={email} />

@@ -9,7 +9,7 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatTimeAgo } from "../../i18n/dates";
-import { DevicePicture, ThisBrowser } from "./device-marks";
+import { DevicePicture, ThisComputer } from "./device-marks";
 
 export function SessionsCard({ lockouts }: { lockouts: number }) {
   const engine = useEngine();
@@ -38,7 +38,7 @@ export function SessionsCard({ lockouts }: { lockouts: number }) {
                 hint={describeUse(session)}
               >
                 {session.current ? (
-                  <ThisBrowser />
+                  <ThisComputer />
                 ) : (
                   <button
                     type="button"

@@ -21,7 +21,7 @@ export function ColourTintSection() {
   const isTinted = vibeColours(vibe, vibeCustom) !== null;
   const communityThemes = useCommunityThemes();
   return (
-    <PageSection title="Colour themes" text="Tint the whole app. Free, and only in this browser.">
+    <PageSection title="Colour themes" text="Tint the whole app. Free, and only on this computer.">
       <Card>
         <div className="colour-tint" role="radiogroup" aria-label="Colour theme">
           <Swatch label="None" isChosen={!isTinted} onChoose={() => updatePreferences({ vibe: null })}>

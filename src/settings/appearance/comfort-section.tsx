@@ -17,7 +17,7 @@ export function ComfortSection() {
   return (
     <PageSection
       title="Comfort & accessibility"
-      text="Free controls saved in this browser. Your choices take precedence over community styling."
+      text="Free controls saved on this computer. Your choices take precedence over community styling."
     >
       <Card>
         <PreferenceStrip

@@ -46,9 +46,9 @@ test("a browser is told of messages once that worked, and until it is turned off
     state: { server: { features: ["push-fcm"] } as unknown as ServerInfo },
     answers: { "PUT /v1/devices/current/fcm": {}, "DELETE /v1/devices/current/fcm": {} },
   });
-  vi.mocked(loadPushMessaging).mockRejectedValueOnce(new PushError("Not in this browser."));
+  vi.mocked(loadPushMessaging).mockRejectedValueOnce(new PushError("Not on this computer."));
   await press("Turn on");
-  await screen.findByText("Not in this browser.");
+  await screen.findByText("Not on this computer.");
   screen.getByText("Background notifications couldn't be turned on.");
 
   vi.mocked(loadPushMessaging).mockResolvedValue({
@@ -56,8 +56,8 @@ test("a browser is told of messages once that worked, and until it is turned off
     deleteToken: async () => {},
   });
   await press("Try again");
-  await screen.findByText(/^On: this browser is notified/);
-  await press("Turn off on this browser");
-  await screen.findByText("Get notified of messages and calls even when no Vantro tab is open.");
+  await screen.findByText(/^On: this computer is notified/);
+  await press("Turn off on this computer");
+  await screen.findByText("Get notified of messages and calls even when Vantro isn't open.");
   expect(screen.queryByRole("alert")).toBeNull();
 });

@@ -24,20 +24,18 @@ import "./background-push-row.css";
 
 const PUSH_STATUS_TEXTS: Readonly<Record<ReturnType<typeof pushStatus>, string>> = {
   unsupported:
-    "This browser can't receive notifications while Vantro is closed. You'll still get them while it's open in a tab.",
+    "This computer can't receive notifications while Vantro is closed. You'll still get them while it's open.",
   insecure: "Background notifications need Vantro on a secure (https) address.",
   "not-offered":
-    "This server doesn't send background notifications yet. You'll get them while Vantro is open in a tab.",
-  "not-configured":
-    "Background notifications aren't set up for this site yet. You'll get them while Vantro is open in a tab.",
-  denied:
-    "Notifications are blocked for this site. Allow them in your browser's site settings, then come back here.",
+    "This server doesn't send background notifications yet. You'll get them while Vantro is open.",
+  "not-configured": "Background notifications aren't set up yet. You'll get them while Vantro is open.",
+  denied: "Notifications are off for this computer. Allow them in Desktop settings, then come back here.",
   "needs-permission": "Turn on Desktop notifications above first.",
   off: "Turn on Desktop notifications above to get them while Vantro is closed too.",
   registering: "Turning on…",
   failed: "Background notifications couldn't be turned on.",
-  "needs-registration": "Get notified of messages and calls even when no Vantro tab is open.",
-  on: "On: this browser is notified of messages and calls even when Vantro is closed. Message text is shown only inside Vantro.",
+  "needs-registration": "Get notified of messages and calls even when Vantro isn't open.",
+  on: "On: this computer is notified of messages and calls even when Vantro is closed. Message text is shown only inside Vantro.",
 };
 const NEEDS_HOME_SCREEN =
   "On iPhone and iPad (iOS 16.4 or later): add Vantro to your Home Screen (Share › Add to Home Screen), open it from there, then turn this on. In Safari itself, notifications come while Vantro is open.";
@@ -94,7 +92,7 @@ export function BackgroundPushRow({ permission }: { permission: NoticePermission
             disabled={attempt.busy}
             onClick={() => turn(false)}
           >
-            Turn off on this browser
+            Turn off on this computer
           </button>
         )}
         {permission === "granted" && notifications && (
@@ -117,7 +115,7 @@ async function showTestNotice(): Promise<void> {
   if (host?.withoutEffect.includes("notifications")) throw new ReadableError(NOTICES_IMPOSSIBLE);
   showNotification({
     title: "Vantro",
-    body: "Notifications work on this browser.",
+    body: "Notifications work on this computer.",
     tag: "vantro-test",
     href: "/settings/notifications",
   });

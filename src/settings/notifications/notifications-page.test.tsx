@@ -88,5 +88,5 @@ test("where the desktop app shows none, the way leads to its settings", async ()
   await renderSignedIn(<NotificationsPage title="Notifications" />, { state });
   await userEvent.click(screen.getByRole("button", { name: "Desktop settings" }));
   expect(opened).toHaveBeenCalled();
-  screen.getByText(/^This browser can't receive notifications while Vantro is closed/);
+  screen.getByText(/^This computer can't receive notifications while Vantro is closed/);
 });

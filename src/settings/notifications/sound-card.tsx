@@ -24,7 +24,7 @@ export function SoundCard() {
   const text = useText();
   const { inAppSound, soundVolume } = usePreferences();
   const [chime, setChime] = useState(messageChimeState);
-  // Where the browser waits for a click or a key, this ends with the first one.
+  // It may have failed at the start, and work by now.
   useEffect(() => void unlockMessageChime().then(setChime), []);
   const test = async () => {
     setChime(await unlockMessageChime());

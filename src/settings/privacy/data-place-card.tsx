@@ -10,9 +10,7 @@ export function DataPlaceCard() {
           Your messages, files and settings are stored on Vantro's servers, so every device you sign in to
           shows the same chats. They travel over encrypted connections.
         </li>
-        <li>
-          This browser keeps only what signs it in. Nothing to back up, and nothing lost if this computer is.
-        </li>
+        <li>This computer keeps only what signs it in. Nothing to back up, and nothing lost if it is.</li>
         <li>
           {account
             ? "Your session is kept encrypted under a key this page can use but not read; if it ends, Vantro asks for your password again. Your password itself is never stored."

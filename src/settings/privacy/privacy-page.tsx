@@ -16,8 +16,8 @@ export default function PrivacyPage({ title }: { title: string }) {
   return (
     <PageFrame title={title}>
       <Card
-        title="This browser's device key"
-        sub="What your other device showed when it approved this browser."
+        title="This computer's device key"
+        sub="What your other device showed when it approved this computer."
       >
         <code className="privacy-fingerprint">{fingerprint}</code>
       </Card>

@@ -15,7 +15,7 @@ import { Card } from "../../application/ui/settings/settings-card";
 
 const NOTHING_LOST = "Your chats stay on Vantro's servers and are all there when you sign in again.";
 const STILL_LISTED =
-  "If you sign out now, the server still lists this browser as a device until you remove it in Settings › Devices on another of your devices.";
+  "If you sign out now, the server still lists this computer as a device until you remove it in Settings › Devices on another of your devices.";
 
 const describeFailure = describeWith("Couldn't sign out");
 
@@ -23,8 +23,8 @@ export function SignOutCard() {
   const { show, ui } = useOwnDialog();
   return (
     <Card
-      title="Sign out of this browser"
-      sub={`This browser leaves your account and forgets its sign-in. ${NOTHING_LOST}`}
+      title="Sign out of this computer"
+      sub={`This computer leaves your account and forgets its sign-in. ${NOTHING_LOST}`}
       actions={
         <button
           type="button"
@@ -76,7 +76,7 @@ function SignOutDialog({ onClose }: { onClose: () => void }) {
   );
   return (
     <ModalDialog
-      title={doubt && !isUnsent ? "The server couldn't confirm" : "Sign out of this browser?"}
+      title={doubt && !isUnsent ? "The server couldn't confirm" : "Sign out of this computer?"}
       onClose={onClose}
       footer={footer}
     >

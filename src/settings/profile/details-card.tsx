@@ -8,9 +8,11 @@ import { useEngine, useServerFeature } from "../../application/state/engine-cont
 import type { AsyncData } from "../../application/ui/data/async-data";
 import { Loaded } from "../../application/ui/data/loaded";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { intoNewFields } from "../../application/ui/forms/new-fields";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { DraftForm } from "../../application/ui/settings/draft-form";
+import { useRowKeys } from "../../application/ui/settings/row-keys";
 import { Card, Fields } from "../../application/ui/settings/settings-card";
 import { useDraft } from "../../application/ui/settings/use-draft";
 import { fetchOwnUser, type OwnUser, updateOwnUser } from "../../people/own-user";
@@ -171,14 +173,14 @@ interface LinksProps {
 }
 
 function Links({ links, onChange }: LinksProps) {
+  const keys = useRowKeys(links);
   const change = (index: number, patch: Partial<ProfileLink>) =>
     onChange(links.map((link, at) => (at === index ? { ...link, ...patch } : link)));
   return (
     <fieldset className="field" aria-label="Links">
       <span className="field-label">Links</span>
       {links.map(({ label, url }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a link is only its place in the list
-        <div key={index} className="details-card-link">
+        <div key={keys[index]} className="details-card-link">
           <input
             className="input"
             dir="auto"
@@ -208,7 +210,7 @@ function Links({ links, onChange }: LinksProps) {
         <button
           type="button"
           className="link-button"
-          onClick={() => onChange([...links, { label: "", url: "https://" }])}
+          onClick={intoNewFields(() => onChange([...links, { label: "", url: "https://" }]))}
         >
           + Add link
         </button>

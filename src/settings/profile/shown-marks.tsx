@@ -17,7 +17,7 @@ export function CommunityTagPicker({ style, save }: PickerProps) {
     return (
       <LookChoices
         label="Community tag"
-        note="None of your communities has a tag yet. Owners and admins add one in the community's settings › Appearance."
+        note="None of your communities has a tag yet. Owners and admins add one in Community settings › Profile."
       />
     );
   }

@@ -18,7 +18,7 @@ interface SearchEntry {
 /** A line by its title, with other words for what people want of it. */
 type SearchedLine = readonly [title: PageLabel, words?: string];
 
-const THIS_BROWSER = "This browser";
+const THIS_COMPUTER = "This computer";
 const YOUR_ACCOUNT = "Your account";
 const PLATFORM = "Platform administration";
 
@@ -71,7 +71,7 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
     description: "Privacy, encryption and account protection",
     keywords: "keys recovery safety block passkey",
     lines: [
-      [english("This browser's device key"), "verify"],
+      [english("This computer's device key"), "verify"],
       [english("Who can message you directly"), "write me contact strangers"],
       [english("Who can send you requests"), "friends"],
       [english("Who can add you to group chats")],
@@ -90,11 +90,11 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
   },
   devices: {
     scope: YOUR_ACCOUNT,
-    description: "Manage signed-in devices and link a browser",
+    description: "See and remove signed-in devices",
     keywords: "sessions phone approve sign out new computer tablet lost stolen remove log logout",
   },
   appearance: {
-    scope: THIS_BROWSER,
+    scope: THIS_COMPUTER,
     description: "Themes, colors, text size and message layout",
     keywords:
       "colour color font dark light contrast background language emoji animation bubbles photo gestures reaction density spacing motion accessibility",
@@ -125,7 +125,7 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
     ],
   },
   calls: {
-    scope: THIS_BROWSER,
+    scope: THIS_COMPUTER,
     description: "Microphone, speakers and voice controls",
     keywords: "audio sound video input output noise echo push to talk screen share",
     lines: [
@@ -142,7 +142,7 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
     ],
   },
   notifications: {
-    scope: THIS_BROWSER,
+    scope: THIS_COMPUTER,
     description: "Desktop alerts, sounds, read receipts and typing",
     keywords: "mute chime volume privacy unread mentions groups ringtone",
     lines: [
@@ -161,7 +161,7 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
     ],
   },
   shortcuts: {
-    scope: THIS_BROWSER,
+    scope: THIS_COMPUTER,
     description: "Keyboard shortcuts and key bindings",
     keywords:
       "hotkeys keyboard navigation quick switcher previous next unread mark read mute deafen send reply menu",
@@ -177,7 +177,7 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
     keywords: "xp rewards progress points quests badges milestones daily earn",
   },
   advanced: {
-    scope: THIS_BROWSER,
+    scope: THIS_COMPUTER,
     description: "Builder mode and trusted sites",
     keywords: "developer copy id links privacy",
     lines: [[english("Builder mode"), "copy id"], [english("Trusted sites")]],

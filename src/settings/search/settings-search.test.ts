@@ -32,8 +32,10 @@ test.each([
   expect(found(query)).toEqual(pages);
 });
 
-test("blanks find everything", () => {
-  expect(found("  ")).toEqual(Object.keys(SETTINGS_SEARCH_INDEX));
+test("blanks find everything, as do words that tell nothing, but not the letters within them", () => {
+  const all = Object.keys(SETTINGS_SEARCH_INDEX);
+  expect([found("  "), found("how do I")]).toEqual([all, all]);
+  expect(found("top").length).toBeLessThan(all.length / 2);
 });
 
 test.each([

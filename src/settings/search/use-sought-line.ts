@@ -2,11 +2,11 @@
 
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import { foldText } from "../../../contract/text/searching";
+import { pointOut } from "../../application/ui/point-out";
 import { useReducedMotion } from "../../people/look/motion";
 
 /** Pages load their code and their content first. */
 const PATIENCE_MS = 3000;
-const GLOW_MS = 1600;
 const TITLES = "h2, h3, strong, small, label";
 const LINE = ".setting, label, header, h2, h3";
 
@@ -16,11 +16,8 @@ export interface SoughtLine {
 }
 
 export function useSoughtLine(page: RefObject<HTMLElement | null>, sought: SoughtLine | null): void {
-  const easing = useReducedMotion() ? "step-end" : "linear";
-  const show = useEffectEvent((line: HTMLElement) => {
-    line.scrollIntoView({ block: "center" });
-    line.animate({ backgroundColor: ["var(--accent-soft)", "transparent"] }, { duration: GLOW_MS, easing });
-  });
+  const isStill = useReducedMotion();
+  const show = useEffectEvent((line: HTMLElement) => pointOut(line, isStill));
   useEffect(() => {
     const place = page.current;
     const title = sought?.title;

@@ -1,24 +1,22 @@
 /** Tries a microphone and a camera before a call. What is chosen here is for the check alone. */
 import { Square } from "lucide-react";
 import { useRef, useState } from "react";
-import { openDesktopSettings } from "../../application/navigation/desktop-settings";
+import { refusedDeviceText } from "../../application/refused-device";
 import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
 import { SelectField } from "../../application/ui/forms/select-field";
+import { DesktopSettingsButton } from "../../application/ui/links/desktop-settings-button";
 import { Card } from "../../application/ui/settings/settings-card";
-import { useText } from "../../i18n/text";
 import { withDefault } from "./device-options";
 import { useDeviceCheck } from "./use-device-check";
 import "./device-check.css";
 
 const FAILURES = {
-  refused:
-    "This browser isn't allowed to use your microphone or camera. Allow them in the address bar, then try again.",
+  refused: refusedDeviceText("microphone or camera"),
   failed: "Your microphone or camera couldn't be started.",
 };
 const ONLY_MICROPHONE = "No camera could be started, so only your microphone is being checked.";
 
 export function DeviceCheck() {
-  const text = useText();
   const [microphoneId, setMicrophoneId] = useState("");
   const [cameraId, setCameraId] = useState("");
   const preview = useRef<HTMLVideoElement>(null);
@@ -40,11 +38,7 @@ export function DeviceCheck() {
       }
     >
       <ErrorBanner text={failure && FAILURES[failure]}>
-        {failure === "refused" && window.vantroDesktop && (
-          <button type="button" className="button secondary small" onClick={openDesktopSettings}>
-            {text("desktop_desktop_settings")}
-          </button>
-        )}
+        {failure === "refused" && <DesktopSettingsButton part="permissions" />}
       </ErrorBanner>
       {isRunning && (
         <>

@@ -80,6 +80,6 @@ test("a refused check says why, and is off", async () => {
   devices.getUserMedia.mockRejectedValue(new DOMException("", "NotAllowedError"));
   await open();
   await press("Start the check");
-  await screen.findByText(/^This browser isn't allowed to use your microphone or camera\./);
+  await screen.findByText(/^Vantro isn't allowed to use your microphone or camera\./);
   screen.getByRole("button", { name: "Start the check" });
 });

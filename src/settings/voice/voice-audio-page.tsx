@@ -85,7 +85,7 @@ function DevicesCard() {
           />
         </Fields>
         {!canChooseSpeaker && (
-          <p className="faint">This browser always plays calls on the system's default speaker.</p>
+          <p className="faint">This computer always plays calls on the system's default speaker.</p>
         )}
         {!areNamed && (
           <p className="faint">

@@ -11,7 +11,7 @@ import {
   sectionOf,
   unreadCount,
 } from "../../application/lists/conversation-lists";
-import { firstWords } from "../../application/messages/message-preview";
+import { quotedWords } from "../../application/messages/message-preview";
 import { navigateTo } from "../../application/navigation/routes";
 import type { ScreenProps } from "../../application/navigation/screens";
 import type { AppState } from "../../application/state/app-state";
@@ -25,7 +25,11 @@ import { FailedState } from "../../application/ui/empty-state";
 import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
-import { ConversationIcon, conversationTitle } from "../../community/channels/conversation-title";
+import {
+  ConversationIcon,
+  communityName,
+  conversationTitle,
+} from "../../community/channels/conversation-title";
 import { formatTimeAgo } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
 import { markAllRead } from "../menus/reading";
@@ -103,11 +107,6 @@ function MentionsCard() {
       </ul>
     </ActivityCard>
   );
-}
-
-/** Many communities have a #general. */
-function communityName({ conversations, orgs }: Pick<AppState, "conversations" | "orgs">, id: string) {
-  return orgs.find((org) => org.id === conversations[id]?.orgId)?.name;
 }
 
 function MentionRow({ id }: { id: string }) {
@@ -250,7 +249,7 @@ function ThreadRepliesCard() {
       {data?.length === 0 && <p>Replies in threads you started or joined show up here.</p>}
       <ul className="plain-list">
         {data?.map(({ rootId, conversationId, root, replies, unseen, lastReplyAt, lastReplierId }) => {
-          const title = root && !root.deleted ? firstWords(root.text) || "Attachment" : "A thread";
+          const title = root && !root.deleted ? quotedWords(root) || "Attachment" : "A thread";
           const line = [
             conversationId in state.conversations &&
               conversationTitle(state, conversationId, engine.device.userId),

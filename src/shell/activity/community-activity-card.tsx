@@ -7,6 +7,7 @@ import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { conversationTitle } from "../../community/channels/conversation-title";
+import { seekMeeting } from "../../community/meetings/known-meetings";
 import { formatTimeAgo } from "../../i18n/dates";
 import { activityAction } from "./activity-actions";
 import { ActivityCard } from "./activity-card";
@@ -40,11 +41,11 @@ export function CommunityActivityCard({ orgId }: { orgId: string }) {
 }
 
 function AuditActivityRow({ entry }: { entry: OrgActivityEntry }) {
-  const { device } = useEngine();
-  const { action, actorName, target, at } = entry;
+  const engine = useEngine();
+  const { action, actorName, target, detail, at } = entry;
   const { text, Icon } = activityAction(action);
   const place = useAppState((state) =>
-    target && target in state.conversations ? conversationTitle(state, target, device.userId) : null,
+    target && target in state.conversations ? conversationTitle(state, target, engine.device.userId) : null,
   );
   return (
     <li className="activity-view-change">
@@ -56,6 +57,15 @@ function AuditActivityRow({ entry }: { entry: OrgActivityEntry }) {
         {target && place && (
           <a href={routePath({ section: "activity", conversationId: target })} dir="auto">
             {place}
+          </a>
+        )}
+        {target && detail && action.startsWith("meeting.") && (
+          <a
+            href={routePath({ section: "workspace", workspacePage: "meetings" })}
+            dir="auto"
+            onClick={() => seekMeeting(engine, target)}
+          >
+            {detail}
           </a>
         )}
         <small>{formatTimeAgo(at)}</small>

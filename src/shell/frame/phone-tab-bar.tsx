@@ -23,11 +23,11 @@ export function PhoneTabBar({ section }: { section: RouteSection }) {
       </Tab>
       <Tab label={text("nav_messages")} current={section === "dms" || section === "friends"} to="dms">
         <img src="/pipkin-96.webp" width={24} height={24} alt="" />
-        <CountMark count={messages} kind="direct" over />
+        <CountMark count={messages} kind="direct" over="icon" />
       </Tab>
       <Tab label={text("nav_activity")} current={section === "activity"} to="activity">
         <Inbox size={22} aria-hidden />
-        <CountMark count={mentions} kind="mention" over />
+        <CountMark count={mentions} kind="mention" over="icon" />
       </Tab>
       {me && (
         <Tab label={text("nav_you")} current={section === "settings" || section === "later"} to="settings">
@@ -59,7 +59,7 @@ function Tab({ label, current, to, children }: TabProps) {
       aria-current={current ? "page" : undefined}
       onClick={() => navigateTo(to === "settings" ? { section: to, settingsPage: "you" } : { section: to })}
     >
-      <span>{children}</span>
+      <span className="marked-icon">{children}</span>
       {label}
     </button>
   );

@@ -1,6 +1,6 @@
 /** Above everything: where one is, the way to anything else, and what waits. */
 import "./top-bar.css";
-import { Bookmark, Inbox, Menu, Search, SlidersHorizontal } from "lucide-react";
+import { Bookmark, Inbox, Menu, Search, Settings } from "lucide-react";
 import type { ReactNode } from "react";
 import type { Org } from "../../../contract/communities/community-records";
 import { laterBadgeCount } from "../../application/lists/conversation-lists";
@@ -73,7 +73,7 @@ export function TopBar({ section, community, isDrawerOpen, onMenu, children }: T
         aria-label={text("nav_settings")}
         onClick={() => navigateTo({ section: "settings", settingsPage: "notifications" })}
       >
-        <SlidersHorizontal size={18} aria-hidden />
+        <Settings size={18} aria-hidden />
       </button>
       <ProfileMenuButton />
     </header>
@@ -108,8 +108,10 @@ function ActivityButton() {
       aria-label={mentions > 0 ? text("top_activity_count", { n: mentions }) : text("top_activity")}
       onClick={() => navigateTo({ section: "activity" })}
     >
-      <Inbox size={18} aria-hidden />
-      <CountMark count={mentions} kind="mention" />
+      <span className="marked-icon">
+        <Inbox size={18} aria-hidden />
+        <CountMark count={mentions} kind="mention" over="icon" />
+      </span>
     </button>
   );
 }
@@ -124,8 +126,10 @@ function LaterButton() {
       aria-label={due > 0 ? text("top_saved_count", { n: due }) : text("top_saved")}
       onClick={() => navigateTo({ section: "later" })}
     >
-      <Bookmark size={18} aria-hidden />
-      <CountMark count={due} />
+      <span className="marked-icon">
+        <Bookmark size={18} aria-hidden />
+        <CountMark count={due} over="icon" />
+      </span>
     </button>
   );
 }

@@ -94,7 +94,7 @@ export function ReminderEditor({ reminder, onClose }: ReminderEditorProps) {
       <TextField label="When" type="datetime-local" value={when} onValue={setWhen} onKeyDown={explain} />
       <SelectField label="Repeat" value={repeat} options={REPEAT_OPTIONS} onValue={setRepeat} />
       <p className="muted">
-        What it says is encrypted on this browser; the server only knows when it's due. It goes off on all
+        What it says is encrypted on this computer; the server only knows when it's due. It goes off on all
         your devices.
       </p>
     </FormDialog>

@@ -7,6 +7,7 @@ import {
   removeReminder,
   rescheduleReminder,
 } from "../../application/reminders/reminder-changes";
+import { reminderSubject } from "../../application/reminders/reminder-subject";
 import { reminderTimeLabel } from "../../application/reminders/reminder-times";
 import {
   groupReminders,
@@ -18,6 +19,7 @@ import {
 } from "../../application/reminders/reminders";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
+import { useAsyncData } from "../../application/ui/data/async-data";
 import { MenuButton } from "../../application/ui/menus/menu-button";
 import { ReminderEditor } from "./reminder-editor";
 import { RemindersUnlockCard } from "./reminders-unlock-card";
@@ -88,7 +90,11 @@ function ReminderRow({ item, onEdit }: { item: ReminderItem; onEdit: () => void 
   const engine = useEngine();
   const action = useAction(describeChange);
   const { id, content, deliveryFailed } = item;
-  const title = content?.title ?? "A reminder this browser can't read";
+  const { data: subject } = useAsyncData(
+    async () => content && reminderSubject(engine, content),
+    [engine, content],
+  );
+  const title = subject ?? content?.title ?? "A reminder this computer can't read";
   const remove = () => void action.run(() => removeReminder(engine, id));
   return (
     <li className={isFinished(item) ? "later-row done" : "later-row"}>
@@ -126,7 +132,7 @@ function ReminderRow({ item, onEdit }: { item: ReminderItem; onEdit: () => void 
           </button>
           <MenuButton
             label="Reminder"
-            buttonLabel={`More for ${content?.title ?? "reminder"}`}
+            buttonLabel={`More for ${content ? title : "reminder"}`}
             entries={[
               ...(content ? [{ label: "Edit", onSelect: onEdit }] : []),
               {

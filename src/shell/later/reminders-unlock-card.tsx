@@ -6,9 +6,9 @@ export function RemindersUnlockCard() {
   const engine = useEngine();
   return (
     <section className="card">
-      <h2>Unlock reminders on this browser</h2>
+      <h2>Unlock reminders on this computer</h2>
       <p className="muted">
-        Reminders are encrypted with a key from your encryption recovery key. This browser was set up before
+        Reminders are encrypted with a key from your encryption recovery key. This computer was set up before
         reminders existed, so it needs your recovery key once. It stays here and is never sent.
       </p>
       <RecoveryKeyForm

@@ -15,7 +15,7 @@ import { useAsyncData } from "../../application/ui/data/async-data";
 import { EmptyState } from "../../application/ui/empty-state";
 import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { useRedrawAt } from "../../application/ui/redraw-at";
-import { conversationTitle } from "../../community/channels/conversation-title";
+import { communityName, conversationTitle } from "../../community/channels/conversation-title";
 
 export function SavedList() {
   const isKept = useServerFeature("saved-items");
@@ -73,6 +73,7 @@ function SavedItemRow({ item }: { item: SavedItem }) {
   const [isPicking, setPicking] = useState(false);
   const conversation = useAppState(({ conversations }) => conversations[conversationId]);
   const title = useAppState((state) => conversationTitle(state, conversationId, engine.device.userId));
+  const community = useAppState((state) => communityName(state, conversationId));
   const { data: message, loading } = useAsyncData(() => findMessage(engine, messageId), [engine, messageId]);
   const sender = useAppState(({ users }) => message && senderNameOf(message, users));
 
@@ -94,7 +95,7 @@ function SavedItemRow({ item }: { item: SavedItem }) {
         onClick={() => navigateTo({ section: sectionOf(conversation), conversationId })}
       >
         <span className="two-lines">
-          <small dir="auto">{[place, from].filter(Boolean).join(" · ")}</small>
+          <small dir="auto">{[place, community, from].filter(Boolean).join(" · ")}</small>
           <strong dir="auto">{preview || "Open the conversation to see this message."}</strong>
         </span>
       </button>

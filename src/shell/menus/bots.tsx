@@ -1,13 +1,12 @@
 /** What bots do for a community, from its menu. */
 import { Bot, Ticket } from "lucide-react";
 import type { Org } from "../../../contract/communities/community-records";
-import { navigateTo } from "../../application/navigation/routes";
-import { updatePreferences } from "../../application/preferences/prefs";
 import { useServerFeature } from "../../application/state/engine-context";
 import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
 import type { MenuGroup } from "../../application/ui/menus/menu";
 import { useOrgDetail } from "../../community/permissions/access";
+import { openCommunitySettings } from "./community-places";
 
 const OpenTicketDialog = lazyDialog(() => import("../../bots/tickets/open-ticket-dialog"));
 
@@ -15,10 +14,7 @@ export function useBotsEntries(orgId: string): MenuGroup {
   const hasOwn = useServerFeature("bots");
   const hasOfficial = useServerFeature("community-bots");
   const { perms } = useOrgDetail(orgId);
-  const open = () => {
-    updatePreferences({ orgId });
-    navigateTo({ section: "workspace", workspacePage: "bots" });
-  };
+  const open = () => openCommunitySettings(orgId, "bots");
   return [(hasOwn || hasOfficial) && perms.canManageOrg && { label: "Bots", icon: Bot, onSelect: open }];
 }
 

@@ -12,7 +12,7 @@ import { useBotsEntries, useTicketEntries } from "./bots";
 import { useCommunityNotificationEntries } from "./community-notifications";
 import { communitySettingsEntry, PRIVACY_ENTRY, useArrangeEntries } from "./community-places";
 import { useCopyEntries } from "./copying";
-import { useCreateEntries } from "./creating";
+import { useCreateEntries, useEventEntries } from "./creating";
 import { useFilterEntries } from "./hiding";
 import { useInviteEntries, useJoinEntries } from "./inviting";
 import { leaveEntries } from "./leaving";
@@ -58,6 +58,7 @@ function CommunityMenu({ org, show, menu }: CommunityMenuProps) {
     useFilterEntries(orgId),
     PRIVACY_ENTRY,
     useArrangeEntries(show),
+    useEventEntries(orgId),
     useJoinEntries(),
     useCopyEntries("community", org),
     "separator",

@@ -1,18 +1,19 @@
 /** Where a community is set up, for everybody or for the user. */
 import { ArrowUpDown, Settings, Shield } from "lucide-react";
-import { navigateTo } from "../../application/navigation/routes";
+import { navigateTo, type Route } from "../../application/navigation/routes";
 import { updatePreferences } from "../../application/preferences/prefs";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
 import type { MenuGroup, MenuItem } from "../../application/ui/menus/menu";
 import ArrangeCommunitiesDialog from "../rail/arrange-communities-dialog";
 
+export function openCommunitySettings(orgId: string, workspacePage?: Route["workspacePage"]): void {
+  updatePreferences({ orgId });
+  navigateTo({ section: "workspace", workspacePage });
+}
+
 export function communitySettingsEntry(orgId: string): MenuItem {
-  const open = () => {
-    updatePreferences({ orgId });
-    navigateTo({ section: "workspace" });
-  };
-  return { label: "Community settings", icon: Settings, onSelect: open };
+  return { label: "Community settings", icon: Settings, onSelect: () => openCommunitySettings(orgId) };
 }
 
 export const PRIVACY_ENTRY: MenuItem = {

@@ -1,10 +1,12 @@
-/** New channels and categories, for those who may make them. */
-import { FolderPlus, Plus } from "lucide-react";
+/** New channels, categories and events, for those who may make them. */
+import { CalendarPlus, FolderPlus, Plus } from "lucide-react";
+import { useServerFeature } from "../../application/state/engine-context";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
 import type { MenuGroup } from "../../application/ui/menus/menu";
 import { CreateChannelDialog } from "../../community/channels/create-channel-dialog";
 import { useOrgDetail } from "../../community/permissions/access";
 import { CategoryDialog } from "../sidebar/community/category-dialogs";
+import { openCommunitySettings } from "./community-places";
 
 export function useCreateEntries(orgId: string, show: ShowDialog): MenuGroup {
   const { perms } = useOrgDetail(orgId);
@@ -17,6 +19,13 @@ export function useCreateEntries(orgId: string, show: ShowDialog): MenuGroup {
     },
     perms.canCreateTop && { label: "Create category", icon: FolderPlus, onSelect: createCategory },
   ];
+}
+
+/** Events are planned where the others stand. */
+export function useEventEntries(orgId: string): MenuGroup {
+  const isOffered = useServerFeature("meetings");
+  const open = () => openCommunitySettings(orgId, "meetings");
+  return [isOffered && { label: "Create event", icon: CalendarPlus, onSelect: open }];
 }
 
 /** Opens the dialog for a new channel, at the category that it was asked for. */

@@ -8,12 +8,19 @@ import type { MenuGroup } from "../../application/ui/menus/menu";
 const OnboardingRunner = lazyDialog(() => import("../../discovery/onboarding/onboarding-runner"));
 
 /** Guests aren't asked. */
-export function useOnboardingEntries({ id, onboarding, myRole }: Org, show: ShowDialog): MenuGroup {
+export function useOnboardingEntries(
+  { id, onboarding, onboardingDone, myRole }: Org,
+  show: ShowDialog,
+): MenuGroup {
   const isOffered = useServerFeature("community-settings");
-  const redo = () => show((onClose) => <OnboardingRunner orgId={id} onClose={onClose} />);
+  const begin = () => show((onClose) => <OnboardingRunner orgId={id} onClose={onClose} />);
   return [
     isOffered &&
       onboarding &&
-      myRole !== "GUEST" && { label: "Redo onboarding", icon: ListChecks, onSelect: redo },
+      myRole !== "GUEST" && {
+        label: onboardingDone ? "Redo onboarding" : "Finish onboarding",
+        icon: ListChecks,
+        onSelect: begin,
+      },
   ];
 }

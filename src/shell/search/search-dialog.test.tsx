@@ -2,6 +2,7 @@ import { act, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test } from "vitest";
 import { parseRoute } from "../../application/navigation/routes";
+import { makeMessage } from "../../testing/local-message";
 import { byId, makeConversation, makeOrg, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import SearchDialog from "./search-dialog";
@@ -69,4 +70,17 @@ test("Enter opens what is there for these words at once, and waits for the servi
   expect(opened()).toBeNull();
   answer("pears", "right");
   await waitFor(() => expect(opened()).toBe("right"));
+});
+
+test("a message lists those of its files that are sought", async () => {
+  const { store } = await renderSignedIn(<SearchDialog onClose={() => {}} />, {
+    state: { conversations: byId(makeConversation("c1")) },
+  });
+  const attachments = ["lemons.pdf", "boat.png"].map((name) => ({ id: name, name })) as never;
+  await store.putMessage(makeMessage("m", 1, { attachments }));
+  await userEvent.click(screen.getByRole("tab", { name: "Files" }));
+  const found = () => screen.queryAllByRole("option").map(({ textContent }) => textContent);
+  await waitFor(() => expect(found()).toHaveLength(2));
+  await userEvent.type(screen.getByRole("combobox"), "lemon");
+  await waitFor(() => expect(found()).toEqual([expect.stringContaining("lemons.pdf")]));
 });

@@ -26,7 +26,7 @@ import { currentTexts } from "../../i18n/text";
 import { UserAvatar } from "../../people/look/user-avatar";
 import { PersonAvatar } from "../../people/person-summary";
 import type { FoundChannel, FoundWorkspace } from "./directory-search";
-import type { Found, SearchTab } from "./use-search";
+import { type Found, fileFinder, type SearchTab } from "./use-search";
 
 const LONGEST_TEXT = 90;
 const MOST_CONVERSATIONS = 100;
@@ -84,7 +84,7 @@ export function searchSections(
       rows: (directory.people?.items ?? []).map((person) => personRow(engine, person)),
     },
     { id: "messages", title: "Messages", rows: messageRows(engine, state, messages) },
-    { id: "files", title: "Files", rows: fileRows(engine, state, files) },
+    { id: "files", title: "Files", rows: fileRows(engine, state, files, query) },
     { id: "pinned", title: "Pinned", rows: messageRows(engine, state, pinned, true) },
   ];
   return sections;
@@ -213,12 +213,19 @@ function messageRows(
   });
 }
 
-function fileRows(engine: Engine, state: AppState, messages: readonly LocalMessage[]): SearchRow[] {
+/** A message may have other files beside those that are sought. */
+function fileRows(
+  engine: Engine,
+  state: AppState,
+  messages: readonly LocalMessage[],
+  query: string,
+): SearchRow[] {
+  const isFound = fileFinder(query);
   return inKnown(state, messages).flatMap(({ message, conversation }) => {
     const { conversationId, sortTs, attachments } = message;
     const place = `${titleOf(engine, state, conversation)} · ${formatListTime(sortTs)}`;
     return attachments
-      .filter(({ voice }) => !voice)
+      .filter(isFound)
       .map(({ id, name }) => ({
         key: `${message.id} ${id}`,
         icon: <FileIcon size={18} aria-hidden />,

@@ -1,6 +1,7 @@
 /** Runs a search as its words are typed: by name with the service, and through the messages. */
 
 import { useEffect, useState } from "react";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { textFinder } from "../../../contract/text/searching";
 import { searchUsers } from "../../application/api/people-api";
 import type { Engine } from "../../application/engine/engine";
@@ -80,6 +81,12 @@ function directoryTypes(tab: SearchTab): DirectoryType[] {
   return tab === "people" || tab === "channels" || tab === "workspaces" ? [tab] : [];
 }
 
+/** Voice messages have no names that anybody would know. */
+export function fileFinder(query: string): (file: AttachmentRef) => boolean {
+  const isFound = textFinder(parseSearchQuery(query).text);
+  return ({ voice, name }) => !voice && isFound(name);
+}
+
 async function runSearch(
   engine: Engine,
   query: string,
@@ -91,11 +98,12 @@ async function runSearch(
   const among = (matches: (message: LocalMessage) => boolean) =>
     findMessages(engine, (message) => !message.deleted && matches(message), MOST_LOCAL);
   const isFound = textFinder(text);
+  const isFileFound = fileFinder(query);
   const [directory, said, files, pinned] = await Promise.all([
     text ? findByName(engine, text, tab, withDirectory) : {},
     query && (isAll || tab === "messages") ? searchMessages(engine, query) : NOTHING_FOUND,
     tab === "files" || (isAll && text)
-      ? among(({ attachments }) => attachments.some(({ voice, name }) => !voice && isFound(name)))
+      ? among(({ attachments }) => attachments.some(isFileFound))
       : [],
     tab === "pinned" || (isAll && text) ? among((message) => message.pinned && isFound(message.text)) : [],
   ]);

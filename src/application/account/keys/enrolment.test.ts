@@ -73,7 +73,7 @@ test("the first browser makes the identity, a key backup and the recovery key, a
   expect(session.grant.session.deviceId).toBeNull();
   const unlinked = { ...device, account: undefined };
   await expect(signInWithDeviceProof(service.origin, unlinked, person.password)).rejects.toThrow(
-    "This browser isn't signed in with a Vantro account.",
+    "This computer isn't signed in with a Vantro account.",
   );
 });
 

@@ -41,12 +41,12 @@ function passkeyErrorOf(failure: unknown, creating: boolean): PasskeyError | Pas
   const name = failure instanceof Error ? failure.name : "";
   if (name === "NotAllowedError" || name === "AbortError") return new PasskeyCancelled();
   if (creating && name === "InvalidStateError") {
-    return new PasskeyError("This browser's password manager already has a passkey for this account.");
+    return new PasskeyError("This computer already has a passkey for this account.");
   }
-  if (name === "SecurityError") return new PasskeyError("This browser won't use passkeys on this address.");
+  if (name === "SecurityError") return new PasskeyError("This computer won't use passkeys for Vantro.");
   return new PasskeyError(
     creating
-      ? "This browser couldn't make a passkey. Try again, or use another browser."
-      : "This browser couldn't use a passkey. Try again, or sign in with your password.",
+      ? "This computer couldn't make a passkey. Try again, or use another device."
+      : "This computer couldn't use a passkey. Try again, or sign in with your password.",
   );
 }

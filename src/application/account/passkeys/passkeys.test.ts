@@ -75,11 +75,11 @@ test("a passkey that was made here signs in", async () => {
   });
   await expect(registerPasskey(session, "localhost", "Again")).rejects.toMatchObject({
     name: "PasskeyError",
-    message: "This browser's password manager already has a passkey for this account.",
+    message: "This computer already has a passkey for this account.",
   });
 });
 
-const UNUSABLE = "This browser couldn't use a passkey. Try again, or sign in with your password.";
+const UNUSABLE = "This computer couldn't use a passkey. Try again, or sign in with your password.";
 
 test.each([
   [() => Promise.reject(failure("NotAllowedError")), "PasskeyCancelled", "cancelled"],
@@ -88,7 +88,7 @@ test.each([
   [
     () => Promise.reject(failure("SecurityError")),
     "PasskeyError",
-    "This browser won't use passkeys on this address.",
+    "This computer won't use passkeys for Vantro.",
   ],
   [() => Promise.reject(failure("InvalidStateError")), "PasskeyError", UNUSABLE],
 ])("signing in when the prompt ends otherwise (%#)", async (answer, name, message) => {

@@ -69,3 +69,11 @@ test("whoever waits for the answer hears at once that there is none", async () =
   });
   await expect(fetchOwnRecord(engine)).rejects.toBe(busy);
 });
+
+test("in lists, the user stands as others see them", async () => {
+  const user = profile("Repotting", { statusEmoji: "🌱", pronouns: "they" });
+  const engine = await makeEngine({ answers: { "GET /v1/users/me": { user } } });
+  await fetchOwnRecord(engine);
+  const { me } = engine.state.get().users;
+  expect(me).toMatchObject({ statusEmoji: "🌱", statusText: "Repotting", pronouns: "they", online: true });
+});

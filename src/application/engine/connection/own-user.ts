@@ -2,6 +2,7 @@
 import { UserProfile } from "../../../../contract/people/people-records";
 import { openRecord, record } from "../../../../contract/reading/record";
 import type { KnownUser, OwnRecord } from "../../state/app-state";
+import { mergeUserRecord } from "../../state/state-changes";
 import { keepUnchanged } from "../../state/unchanged";
 import { type Engine, engineMemory } from "../engine";
 import { SerialChains } from "../serial-chains";
@@ -102,11 +103,8 @@ function showOwnUser(engine: Engine, user: UserProfile): void {
 }
 
 function ownUser(user: UserProfile, known: KnownUser | undefined): KnownUser {
-  const { id, username, displayName, avatarColor, statusText, photoRev } = user;
-  const { pronouns, avatarMedia, profileStyle, tag } = user;
-  const shown = { id, username, displayName, avatarColor, statusText, photoRev };
-  const presence = known?.presence ?? null;
-  return { ...shown, online: true, presence, pronouns, avatarMedia, profileStyle, tag };
+  const { notificationsPaused = null, presence = null } = known ?? {};
+  return { ...mergeUserRecord({ ...user, notificationsPaused }, known), online: true, presence };
 }
 
 function withProfile(me: OwnRecord, user: UserProfile): OwnRecord {

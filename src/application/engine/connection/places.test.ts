@@ -43,7 +43,7 @@ test("a list that was asked for before the user left doesn't bring the community
   });
   const refreshes = [refreshCommunities(engine), refreshConversations(engine)];
   await vi.waitFor(() => expect(engine.requests).toHaveLength(2));
-  await engine.receive({ t: "org.deleted", orgId: "shed" });
+  await engine.receive({ t: "org.deleted", orgId: "shed", reason: null });
   await orgs.give({ orgs: [club, shed] });
   await conversations.give({ conversations: channels });
   await Promise.all(refreshes);

@@ -14,6 +14,7 @@ import { keepUnchanged } from "../../state/unchanged";
 import { type Engine, type EngineArea, engineMemory } from "../engine";
 import { updateSince } from "./presences";
 import { communityChanges, conversationChanges } from "./record-changes";
+import type { Loss } from "./server-frames";
 import { SharedLoad, TOLD_TOGETHER_MS } from "./shared-load";
 import { untilAnswered } from "./until-answered";
 
@@ -60,7 +61,7 @@ async function loadCommunities(engine: Engine): Promise<void> {
   if (live.aborted) return;
   const before = state.get().orgs;
   const orgs = communityChanges(engine).newestOfAll(before, list, began);
-  for (const { id } of without(before, orgs)) forgetCommunity(engine, id);
+  for (const { id } of without(before, orgs)) loseCommunity(engine, id, null);
   state.update((current) => ({
     ...current,
     orgs: keepUnchanged(current.orgs, orgs),
@@ -88,6 +89,13 @@ export function showCommunity(engine: Engine, org: Org): void {
     ...state,
     orgs: [...state.orgs.filter(({ id }) => id !== org.id), org],
   }));
+}
+
+/** The areas hear of it in one step with the end of its channels. */
+function loseCommunity(engine: Engine, orgId: string, reason: Loss | null): void {
+  const community = engine.state.get().orgs.find(({ id }) => id === orgId);
+  if (community) for (const area of engine.areas) area.lost?.(engine, community, reason);
+  forgetCommunity(engine, orgId);
 }
 
 /** The user isn't in it any more. */
@@ -187,6 +195,6 @@ export const PLACES: EngineArea = {
       memory(engine).told += 1;
       void refreshCommunities(engine);
     },
-    "org.deleted": (engine, { orgId }) => forgetCommunity(engine, orgId),
+    "org.deleted": (engine, { orgId, reason }) => loseCommunity(engine, orgId, reason),
   },
 };

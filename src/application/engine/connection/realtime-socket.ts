@@ -37,6 +37,9 @@ export class RealtimeSocket {
   private retryTimer: ReturnType<typeof setTimeout> | undefined;
   private heartbeat: ReturnType<typeof setInterval> | undefined;
   private lastFrameAt = 0;
+  private heardAt = Date.now();
+  /** How long the service had told this page nothing when it was welcomed last. */
+  awayMs = 0;
   private frames: Promise<void> = Promise.resolve();
   private state: Connection = "offline";
 
@@ -125,9 +128,11 @@ export class RealtimeSocket {
 
   private receive(data: unknown): void {
     this.lastFrameAt = Date.now();
+    const silence = this.lastFrameAt - this.heardAt;
+    this.heardAt = this.lastFrameAt;
     const frame = decodeFrame(data);
     if (!frame || frame.t === "pong") return;
-    if (frame.t === "hello") this.welcomed();
+    if (frame.t === "hello") this.welcomed(silence);
     // One frame that can't be handled must not hold up those behind it.
     this.frames = this.frames
       .then(() => this.options.onFrame(frame))
@@ -136,7 +141,8 @@ export class RealtimeSocket {
       });
   }
 
-  private welcomed(): void {
+  private welcomed(awayMs: number): void {
+    this.awayMs = awayMs;
     this.attempt = 0;
     this.triesNewToken = false;
     this.report("online");

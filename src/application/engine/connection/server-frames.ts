@@ -28,6 +28,10 @@ const flag = v.pipe(
 const textOrNull = lenient<string | null>(v.string(), null);
 const nothing = record({});
 
+/** How somebody comes to be in a community no more. */
+const LOSSES = ["left", "removed", "banned", "deleted"] as const;
+export type Loss = (typeof LOSSES)[number];
+
 const SERVER_FRAMES = {
   hello: nothing,
   pong: nothing,
@@ -41,7 +45,7 @@ const SERVER_FRAMES = {
   "org.applications": nothing,
   "org.application": nothing,
   "org.reports": nothing,
-  "org.deleted": record({ orgId: identifier }),
+  "org.deleted": record({ orgId: identifier, reason: lenient<Loss | null>(v.picklist(LOSSES), null) }),
   "meeting.updated": nothing,
   "meeting.soon": record({ meetingId: textOrNull }),
   "reminders.changed": nothing,

@@ -7,7 +7,14 @@ import {
 } from "../../../../contract/messages/message-payload";
 import type { QueueItem } from "../../../../contract/messages/message-records";
 import type { LocalMessage } from "../../messages/local-message";
-import { applyDelete, applyEdit, withPinned, withReaction, withReadBy } from "../../messages/message-changes";
+import {
+  applyDelete,
+  applyEdit,
+  withDeliveredTo,
+  withPinned,
+  withReaction,
+  withReadBy,
+} from "../../messages/message-changes";
 import { isCommunityChannel } from "../../messages/posting-rules";
 import { messageFromPayload } from "../../messages/received-messages";
 import { applyVote, closePollBy } from "../../messages/rich/polls";
@@ -40,6 +47,8 @@ export interface Arrival {
   history?: boolean;
   /** Has waited for its message. */
   isHeld?: boolean;
+  /** Those whose devices have it already. */
+  deliveredTo?: readonly string[];
 }
 
 type Applier = (engine: Engine, payload: MessagePayload, arrival: Arrival) => Promise<void>;
@@ -102,13 +111,13 @@ export async function applyPayload(engine: Engine, payload: MessagePayload, arri
 const untold = engineMemory(() => new Set<string>());
 
 async function addMessage(engine: Engine, payload: MessagePayload, arrival: Arrival): Promise<void> {
-  const { item, outgoing, serverTs, mayReplace, history } = arrival;
+  const { item, outgoing, serverTs, mayReplace, history, deliveredTo = [] } = arrival;
   const { conversationId, messageId } = item;
   const conversation = engine.state.get().conversations[conversationId] ?? null;
   const isAllConfirmed = item.payload.mentionAll === true;
   const mentions = mentionsFromPayload(payload, isAllConfirmed, conversation?.type ?? null);
   const received = messageFromPayload(payload, item, outgoing, serverTs, mentions);
-  const message = history ? withKnownReceipts(engine, received) : received;
+  const message = outgoing ? deliveredTo.reduce(withDeliveredTo, received) : received;
   if (mayReplace) await engine.store.putMessage(message);
   else if (!(await engine.store.insertMessageIfAbsent(message))) return;
   if (!history) {
@@ -119,15 +128,6 @@ async function addMessage(engine: Engine, payload: MessagePayload, arrival: Arri
   if (!history) return await announce(engine, message);
   const { readUpTo } = await conversationSummary(engine, conversationId);
   if (!outgoing && serverTs > readUpTo) untold(engine).add(messageId);
-}
-
-/** The history doesn't say whose devices have a message. The copies that the last start left may. */
-function withKnownReceipts({ state }: Engine, message: LocalMessage): LocalMessage {
-  const { items = [] } = state.get().messages[message.conversationId] ?? {};
-  const shown = message.outgoing && items.find(({ id }) => id === message.id);
-  if (!shown || (shown.status !== "DELIVERED" && shown.status !== "READ")) return message;
-  const { status, deliveredTo, readBy } = shown;
-  return { ...message, status, deliveredTo, readBy };
 }
 
 /** The queue brings a message that came with the history a moment ago. */

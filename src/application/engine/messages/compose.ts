@@ -13,13 +13,14 @@ import { isRichOnly, parseMentions } from "../../messages/mentions";
 import { type PostingStatus, postingStatus } from "../../messages/posting-rules";
 import { contactForPayload, forwardOriginForPayload } from "../../messages/rich/people-places";
 import type { RichContent } from "../../messages/rich-content";
+import { errorMessageOr } from "../../readable-error";
 import type { AppState } from "../../state/app-state";
 import { membersOf } from "../conversation-members";
 import { type Engine, engineMemory } from "../engine";
 import { bumpSummary } from "../reading/conversation-summaries";
 import { SerialChains } from "../serial-chains";
 import { awaitReplyTarget } from "./live-message";
-import { storeAndShow } from "./message-status";
+import { markFailed, storeAndShow } from "./message-status";
 import { queueRecord } from "./outbox";
 
 export interface TextOptions {
@@ -171,17 +172,21 @@ function someOf<Item>(items: readonly Item[] = []): Item[] | null {
   return items.length > 0 ? [...items] : null;
 }
 
-/** Sends a failed message again, in its place. All checks run again. */
+/** Sends a failed message again, in its place. All checks run again, and what stands in the way is said beside it. */
 export async function retryMessage(engine: Engine, messageId: string): Promise<void> {
   const message = await engine.store.message(messageId);
   if (message?.status !== "FAILED") return;
   const { conversationId, text, replyToId, threadRootId, attachments, rich, forwarded } = message;
-  await sendText(engine, conversationId, text, {
-    replyTo: replyToId ?? undefined,
-    threadRoot: threadRootId ?? undefined,
-    attachments,
-    rich: rich ?? undefined,
-    forwarded,
-    presetId: messageId,
-  });
+  try {
+    await sendText(engine, conversationId, text, {
+      replyTo: replyToId ?? undefined,
+      threadRoot: threadRootId ?? undefined,
+      attachments,
+      rich: rich ?? undefined,
+      forwarded,
+      presetId: messageId,
+    });
+  } catch (error) {
+    await markFailed(engine, messageId, errorMessageOr(error, "Couldn't send this message"));
+  }
 }

@@ -99,7 +99,8 @@ export async function deleteForEveryone(
   asModerator = false,
 ): Promise<void> {
   const message = await whenLive(engine, given);
-  if (!message || (message.outgoing && !mayPost(engine, message))) return;
+  // What couldn't be sent is the user's own, wherever they may write by now.
+  if (!message || (message.outgoing && message.status !== "FAILED" && !mayPost(engine, message))) return;
   const { id, conversationId } = message;
   const deleted = await changeMessage(engine, id, (current) => {
     const cleared = applyDelete(current, engine.device.userId, asModerator);

@@ -194,7 +194,8 @@ export async function ingest(
   if (!payload) return await recordUnsupported(engine, item, "unreadable payload");
   await ensureConversation(engine, conversationId);
   const outgoing = senderUserId === engine.device.userId;
-  await applyPayload(engine, payload, { item, cls, outgoing, serverTs, mayReplace, history });
+  const { deliveredTo } = message;
+  await applyPayload(engine, payload, { item, cls, outgoing, serverTs, mayReplace, history, deliveredTo });
   if (!history && CHANGES_OF_COLLECTIONS.has(payload.type)) {
     engine.state.update((state) => {
       return { ...state, collectionRevs: raised(state.collectionRevs, conversationId) };

@@ -140,11 +140,7 @@ export async function currentPreview(
   engine: Engine,
   { id, lastMessageId, lastActivityAt }: ConversationSummary,
 ): Promise<Partial<ConversationSummary>> {
-  const { store } = engine;
-  const last =
-    (await store.newestMessage(id, ({ threadRootId }) => threadRootId === null)) ??
-    // Of a conversation that goes on in its threads, a device knows nothing else after the start.
-    (lastMessageId === null ? await store.newestMessage(id, () => true) : null);
+  const last = await engine.store.newestMessage(id, ({ threadRootId }) => threadRootId === null);
   if (!last) return {};
   const fields = lastMessageFields(engine, last);
   // Until the service had it, an own message stood at the time of this machine's clock.

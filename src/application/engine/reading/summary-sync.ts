@@ -5,7 +5,8 @@ import { ServerMessage } from "../../../../contract/messages/message-records";
 import { integer, orNull, record } from "../../../../contract/reading/record";
 import { MINUTE_MS } from "../../../../contract/time/durations";
 import { ensureUsers } from "../connection/people";
-import { SharedLoad } from "../connection/shared-load";
+import type { ServerFrame } from "../connection/server-frames";
+import { SharedLoad, TOLD_TOGETHER_MS } from "../connection/shared-load";
 import { type Engine, type EngineArea, engineMemory } from "../engine";
 import { ingest } from "../messages/receive";
 import {
@@ -22,6 +23,8 @@ import { viewedConversation } from "./reading-place";
 const SummaryEntry = record({
   conversationId: v.string(),
   last: orNull(ServerMessage),
+  /** Where the last one is a reply: what was said last outside of threads. */
+  lastMain: orNull(ServerMessage),
   readUpTo: v.number(),
   unread: integer,
   mentions: integer,
@@ -35,6 +38,7 @@ const MOST_NAMED = 30;
 
 const memory = engineMemory((engine) => ({
   load: new SharedLoad(() => fetchSummaries(engine)),
+  recounting: new SharedLoad(() => recount(engine), TOLD_TOGETHER_MS),
   isLoaded: false,
   /** The service is still telling what happened during an absence. */
   isCatchingUp: false,
@@ -65,12 +69,10 @@ async function fetchSummaries(engine: Engine): Promise<void> {
   const entries = answer?.conversations ?? [];
   await ensureUsers(engine, groupSenders(engine, entries));
   for (const entry of entries) {
-    const { conversationId: id, last } = entry;
-    if (last) await ingest(engine, last, { history: true });
-    const isReply = last !== null && ((await engine.store.message(last.id))?.threadRootId ?? null) !== null;
+    const { conversationId: id, last, lastMain } = entry;
+    for (const message of [lastMain, last]) if (message) await ingest(engine, message, { history: true });
     await storeSummaryChange(engine, id, async (summary) => ({
-      // Behind a reply, the newest message may be one that this device doesn't have yet.
-      ...((!isReply || summary.lastMessageId === null) && (await currentPreview(engine, summary))),
+      ...(await currentPreview(engine, summary)),
       ...(await countsOf(engine, entry, summary)),
       readUpTo: Math.max(summary.readUpTo, entry.readUpTo),
     }));
@@ -88,9 +90,12 @@ function groupSenders({ state }: Engine, entries: readonly SummaryEntry[]): stri
   // Whoever is among the members of a conversation has just been told of.
   const isTold = (userId: string) => typeof users[userId]?.online === "boolean";
   return entries
-    .flatMap(({ conversationId, last }) =>
-      last && conversations[conversationId]?.type === "GROUP" && !isTold(last.senderUserId) ? [last] : [],
-    )
+    .flatMap(({ conversationId, last, lastMain }) => {
+      const shown = lastMain ?? last;
+      return shown && conversations[conversationId]?.type === "GROUP" && !isTold(shown.senderUserId)
+        ? [shown]
+        : [];
+    })
     .sort((one, other) => other.serverTs - one.serverTs)
     .slice(0, MOST_NAMED)
     .map(({ senderUserId }) => senderUserId);
@@ -120,6 +125,24 @@ function syncEntered(engine: Engine, entered: readonly Conversation[]): void {
     void syncSummaries(engine);
 }
 
+const Deletion = record({
+  conversationId: v.string(),
+  payload: record({
+    event: record({ payload: record({ type: v.literal("delete"), target: v.string() }) }),
+  }),
+});
+
+/** Whether a message counted that this device has never had, only the service can tell. */
+async function heedDeletions(engine: Engine, { items, backlog }: ServerFrame<"queue">): Promise<void> {
+  const deletions = backlog ? [] : items.map((item) => v.safeParse(Deletion, item));
+  for (const { success, output } of deletions) {
+    if (!success || !engine.state.get().local[output.conversationId]?.unread) continue;
+    if (await engine.store.message(output.payload.event.payload.target)) continue;
+    void memory(engine).recounting.again();
+    return;
+  }
+}
+
 function caughtUp(engine: Engine): void {
   const { load, isEarly } = memory(engine);
   Object.assign(memory(engine), { isCatchingUp: false, isEarly: false });
@@ -133,6 +156,7 @@ export const SUMMARIES: EngineArea = {
     hello: (engine) => {
       memory(engine).isCatchingUp = true;
     },
+    queue: heedDeletions,
     "queue.drained": caughtUp,
   },
 };

@@ -43,12 +43,16 @@ async function writing(ada: string, ben: string) {
   return { one, other, id, say, summary, restarted };
 }
 
-test("a conversation that goes on in a thread keeps its last message, also over a restart", async () => {
-  const { say, summary, restarted } = await writing("Ada", "Ben");
+test("a conversation that goes on in a thread keeps its last message, also over a restart and on a new device", async () => {
+  const { other, say, summary, restarted } = await writing("Ada", "Ben");
   const root = await say("Lunch?");
   await say("At noon", root);
-  await soon(() => expect(summary()).toMatchObject({ unread: 2, lastPreview: "Lunch?" }));
-  expect(summary(await restarted())).toMatchObject({ unread: 2, lastPreview: "Lunch?" });
+  const expected = { unread: 2, lastPreview: "Lunch?" };
+  await soon(() => expect(summary()).toMatchObject(expected));
+  expect(summary(await restarted())).toMatchObject(expected);
+  const { engine } = await other.secondDevice();
+  await syncSummaries(engine);
+  expect(summary(engine)).toMatchObject(expected);
 });
 
 test("a thread that was seen isn't new again after a restart, and stays followed", async () => {
@@ -75,6 +79,18 @@ test("a deleted message doesn't count any more", async () => {
   await openConversation(other.engine, id);
   await syncSummaries(other.engine);
   expect(summary()?.unread).toBe(1);
+});
+
+test("a deleted message doesn't count any more where only the service has counted it", async () => {
+  const { one, other, say, summary } = await writing("Ulla", "Vito");
+  const slip = await one.engine.store.message(await say("Oops"));
+  await say("Lunch?");
+  await soon(() => expect(summary()?.unread).toBe(2));
+  const { engine } = await other.secondDevice();
+  await syncSummaries(engine);
+  expect(summary(engine)?.unread).toBe(2);
+  if (slip) await deleteForEveryone(one.engine, slip);
+  await soon(() => expect(summary(engine)?.unread).toBe(1));
 });
 
 test("what the user has marked as unread stays so until they read it", async () => {

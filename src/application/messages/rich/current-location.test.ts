@@ -27,5 +27,5 @@ test.each([
 
 test("says when the browser knows no places", async () => {
   answerWith(null);
-  await expect(requestCurrentLocation()).rejects.toThrow("This browser can't share a location.");
+  await expect(requestCurrentLocation()).rejects.toThrow("This computer can't share a location.");
 });

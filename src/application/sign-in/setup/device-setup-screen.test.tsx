@@ -59,10 +59,10 @@ test("the recovery key sets this browser up, however it is typed; a wrong one is
   await setUp(person);
   await press("Use my recovery key");
   const field = await screen.findByLabelText("Recovery key");
-  expect(await isOff("Set up this browser")).toBe(true);
+  expect(await isOff("Set up this computer")).toBe(true);
   const enter = async (key: string) => {
     fireEvent.change(field, { target: { value: key } });
-    await press("Set up this browser");
+    await press("Set up this computer");
   };
   const key = await encodeRecoveryKey(new Uint8Array(person.seed));
   await enter(key.slice(0, -5));

@@ -64,7 +64,7 @@ export function SetupFailure({ message, onTryAgain, onStartAgain }: SetupFailure
   const action = useAction(authErrorText);
   return (
     <div className="forms-step">
-      <StepHeading title="This browser couldn't be set up" />
+      <StepHeading title="This computer couldn't be set up" />
       <ErrorBanner text={action.error ?? message} />
       <button
         type="button"

@@ -1,4 +1,5 @@
 import { Plus } from "lucide-react";
+import { intoNewFields } from "./new-fields";
 import "./add-button.css";
 
 interface AddButtonProps {
@@ -10,7 +11,12 @@ interface AddButtonProps {
 /** Puts another row at the end of a list that is being put together. */
 export function AddButton({ label, disabled, onClick }: AddButtonProps) {
   return (
-    <button type="button" className="button secondary small add-button" disabled={disabled} onClick={onClick}>
+    <button
+      type="button"
+      className="button secondary small add-button"
+      disabled={disabled}
+      onClick={intoNewFields(onClick)}
+    >
       <Plus size={14} aria-hidden />
       {label}
     </button>

@@ -13,6 +13,7 @@ export function RemoveButton({ label, disabled, onClick }: RemoveButtonProps) {
     <button
       type="button"
       className="icon-button"
+      data-removes
       aria-label={label}
       title={label}
       disabled={disabled}

@@ -64,7 +64,7 @@ export function LinkDialog({ href, warning, onClose }: LinkDialogProps) {
           {warning}
         </p>
       )}
-      {!warning && canOpen && <p>This is where the link goes. It opens in a new tab.</p>}
+      {!warning && canOpen && <p>This is where the link goes. It opens in your browser.</p>}
       {!canOpen && <p>Vantro can't open this address. Copy the link to open it in your browser.</p>}
     </ModalDialog>
   );

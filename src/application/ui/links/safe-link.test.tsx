@@ -35,7 +35,7 @@ test("a plain link opens at once, unless the user wants to be asked about a site
   expect(press("Page")).toBe(true);
   updatePreferences({ askBeforeLinks: true, trustedSites: Array.from({ length: 200 }, (_, at) => `s${at}`) });
   expect(press("Page")).toBe(false);
-  expect(screen.getByText("This is where the link goes. It opens in a new tab.")).toBeTruthy();
+  expect(screen.getByText("This is where the link goes. It opens in your browser.")).toBeTruthy();
   expect(press("Always trust www.example.com")).toBe(true);
   expect(screen.queryByRole("dialog")).toBeNull();
   expect(getPreferences().trustedSites).toHaveLength(200);

@@ -1,4 +1,6 @@
 import { ArrowDown, ArrowUp } from "lucide-react";
+import type { MouseEvent } from "react";
+import { flushSync } from "react-dom";
 
 interface MoveButtonsProps {
   /** The accessible names. */
@@ -11,6 +13,14 @@ interface MoveButtonsProps {
 
 /** Move a row of a list by one place. */
 export function MoveButtons({ names: [up, down], place, count, onMove }: MoveButtonsProps) {
+  /** The focus goes with the row. At the end of the list only the other way is left. */
+  const move = (offset: -1 | 1) => (event: MouseEvent<HTMLButtonElement>) => {
+    const pressed = event.currentTarget;
+    const other = offset < 0 ? pressed.nextElementSibling : pressed.previousElementSibling;
+    flushSync(() => onMove(offset));
+    const next = pressed.disabled ? other : pressed;
+    if (next instanceof HTMLElement) next.focus();
+  };
   return (
     <>
       <button
@@ -19,7 +29,7 @@ export function MoveButtons({ names: [up, down], place, count, onMove }: MoveBut
         aria-label={up}
         title={up}
         disabled={place === 0}
-        onClick={() => onMove(-1)}
+        onClick={move(-1)}
       >
         <ArrowUp size={16} aria-hidden />
       </button>
@@ -29,7 +39,7 @@ export function MoveButtons({ names: [up, down], place, count, onMove }: MoveBut
         aria-label={down}
         title={down}
         disabled={place === count - 1}
-        onClick={() => onMove(1)}
+        onClick={move(1)}
       >
         <ArrowDown size={16} aria-hidden />
       </button>

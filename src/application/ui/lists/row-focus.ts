@@ -4,7 +4,8 @@
  */
 import { type FocusEvent, type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { FOCUSABLE_SELECTOR, isEditableTarget } from "../focus";
+import { isEditableTarget } from "../focus";
+import { FOCUSABLE_SELECTOR } from "../focus-stops";
 import { rowAfterKey, rowSpelled } from "./row-steps";
 
 /** Letters that follow each other sooner than this are of one name. */

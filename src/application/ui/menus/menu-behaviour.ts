@@ -1,7 +1,8 @@
 /** How a menu behaves: where it stands, what its keys do, when it goes, and where the focus is after that. */
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useState } from "react";
 import { onRouteChange } from "../../navigation/routes";
-import { FOCUSABLE_SELECTOR, isEditableTarget, openMenus } from "../focus";
+import { isEditableTarget, openMenus } from "../focus";
+import { FOCUSABLE_SELECTOR } from "../focus-stops";
 import { useKeyDown } from "../use-key-down";
 import { isRightToLeft, PHONE_LAYOUT_QUERY } from "../viewport";
 import { type MenuPoint, placeMenu } from "./place-menu";

@@ -1,6 +1,10 @@
 /** A picture that has an address of its own with the service. Nothing of it is drawn before its size is known. */
-import { type ComponentProps, useState } from "react";
+import { type ComponentProps, useEffect, useState } from "react";
 import { isShownSize } from "../../../../contract/pictures/picture-rules";
+
+function leavesRoom({ naturalWidth: width, naturalHeight: height }: HTMLImageElement): boolean {
+  return isShownSize({ width, height, frames: 1 });
+}
 
 interface ServicePictureProps extends ComponentProps<"img"> {
   src: string;
@@ -14,8 +18,7 @@ export function ServicePicture({ style, onUnshown, ...image }: ServicePicturePro
   const measure = (element: HTMLImageElement | null) => {
     // One that is in the memory already shows in its first frame.
     if (!element?.complete || element.naturalWidth === 0) return;
-    const { naturalWidth: width, naturalHeight: height } = element;
-    if (isShownSize({ width, height, frames: 1 })) setMeasured(image.src);
+    if (leavesRoom(element)) setMeasured(image.src);
     else onUnshown?.();
   };
   return (
@@ -28,4 +31,21 @@ export function ServicePicture({ style, onUnshown, ...image }: ServicePicturePro
       onError={onUnshown}
     />
   );
+}
+
+/** The same for a picture that a stylesheet draws: its address, as soon as that may be named there. */
+export function useMeasuredAddress(address: string | null): string | null {
+  const [measured, setMeasured] = useState<string | null>(null);
+  useEffect(() => {
+    if (!address) return;
+    const image = new Image();
+    image.onload = () => {
+      if (leavesRoom(image)) setMeasured(address);
+    };
+    image.src = address;
+    return () => {
+      image.onload = null;
+    };
+  }, [address]);
+  return measured === address ? address : null;
 }

@@ -17,7 +17,7 @@ interface DraftFormProps<Value> {
   draft: Draft<Value>;
   /** What the fields are called, to tell which of them somebody else has changed. */
   names: Readonly<Record<keyof Value, string>>;
-  /** Why it can't be saved as it is; empty where that needs no words. */
+  /** Why it can't be saved as it is; empty where that needs no words. Said calmly, for somebody may be typing just that. */
   problem?: string | null;
   words?: Partial<typeof USUAL_WORDS & SaveWords>;
   /** Further buttons. */
@@ -28,6 +28,7 @@ interface DraftFormProps<Value> {
 export function DraftForm<Value extends object>(props: DraftFormProps<Value>) {
   const { draft, names, problem = null, actions, children } = props;
   const words = { ...USUAL_WORDS, ...props.words };
+  const unsaved = problem ? `${words.unsaved} · ${problem}` : words.unsaved;
   const isOvertaken = Object.keys(draft.theirs).length > 0;
   return (
     <form
@@ -39,10 +40,10 @@ export function DraftForm<Value extends object>(props: DraftFormProps<Value>) {
     >
       {children}
       <SaveBar
-        words={words}
+        words={{ ...words, unsaved }}
         isDirty={draft.isDirty}
         busy={draft.busy}
-        error={draft.error ?? problem}
+        error={draft.error}
         isSaved={draft.isSaved}
         isHeld={problem !== null || isOvertaken}
         onSave={draft.save}

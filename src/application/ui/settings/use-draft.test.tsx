@@ -15,7 +15,7 @@ const STALE = new ApiError(409, "stale_rules", "The rules have changed meanwhile
 const LOST = new ApiError(0, "network", "Can't reach the server. Check your connection.");
 
 /** A service that keeps one record and refuses changes to an old revision of it. */
-function openRules() {
+function openRules(looksFirst = false) {
   let stored: Rules = { rev: 1, text: "Be kind", channel: "rules" };
   const store = (changes: Partial<Rules>) => {
     stored = { ...stored, ...changes, rev: stored.rev + 1 };
@@ -29,6 +29,7 @@ function openRules() {
     read: ({ text, channel }: Rules) => ({ text, channel }),
     load: async () => stored,
     save: send,
+    looksFirst,
   };
   const { result, rerender } = renderHook((page: Rules) => useDraft({ ...source, stored: page }), {
     initialProps: stored,
@@ -75,6 +76,18 @@ it("keeps the draft when somebody else was faster, tells what is saved now, and 
   expect(draft().theirs).toEqual({});
   await save();
   expect([stored().text, draft().isDirty]).toEqual(["Be brief", false]);
+});
+
+it("looks first where the service would take whatever comes last", async () => {
+  const { draft, type, save, store, stored, send } = openRules(true);
+  type("Be brief");
+  store({ text: "Be patient" });
+  await save();
+  expect(send).not.toHaveBeenCalled();
+  expect(draft().theirs).toEqual({ text: "Be patient" });
+  act(() => draft().keepMine());
+  await save();
+  expect(stored().text).toBe("Be brief");
 });
 
 it("takes the other's version when told to", async () => {

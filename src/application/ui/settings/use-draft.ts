@@ -28,6 +28,8 @@ interface DraftSource<Stored, Value> {
   load: () => Promise<Stored>;
   /** Answers with what is stored from then on. `base` is what the changes were laid over, with its revision. */
   save: (value: Value, base: Stored) => Promise<Stored>;
+  /** For what the service takes from whoever comes last: what is saved by now is looked at first. */
+  looksFirst?: boolean;
   /** What the page goes on with where a save leaves out what isn't finished. */
   keepUnfinished?: (typed: Value, saved: Value) => Partial<Value>;
   /** Says in words what went wrong. It must stay the same function. */
@@ -83,7 +85,12 @@ export function useDraft<Stored, Value extends object>(source: DraftSource<Store
 
   const save = async () => {
     const { changes } = edits;
-    const answer = await send(changes, known).catch((failure) => sendAgain(changes, failure));
+    const base = source.looksFirst ? await load() : known;
+    if (base !== known) {
+      setKnown(base);
+      if (overtaken(edits, read(base)).length > 0) return;
+    }
+    const answer = await send(changes, base).catch((failure) => sendAgain(changes, failure));
     if (answer === null) return;
     setKnown(answer);
     const now = read(answer);

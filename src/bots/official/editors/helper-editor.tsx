@@ -5,11 +5,13 @@ import {
 } from "../../../../contract/bots/official/bot-settings";
 import { AddButton } from "../../../application/ui/forms/add-button";
 import { RemoveButton } from "../../../application/ui/forms/remove-button";
+import { useRowKeys } from "../../../application/ui/settings/row-keys";
 import { BotSettingField, TextLines } from "../setting-fields";
 import type { EditorProps } from "./editor";
 import "./helper-editor.css";
 
 export function HelperSettingsEditor({ settings: { commands }, change }: EditorProps<"helper">) {
+  const keys = useRowKeys(commands);
   const write = (index: number, patch: Partial<CustomCommand>) =>
     change({ commands: commands.map((command, at) => (at === index ? { ...command, ...patch } : command)) });
   return (
@@ -18,8 +20,7 @@ export function HelperSettingsEditor({ settings: { commands }, change }: EditorP
       hint="Like !rules or !socials. In the answer, {user} mentions whoever ran it."
     >
       {commands.map(({ name, response }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a command is only its place in the list
-        <div key={index} className="setting-fields-row helper-editor-command">
+        <div key={keys[index]} className="setting-fields-row helper-editor-command">
           <span aria-hidden>!</span>
           <input
             className="input"

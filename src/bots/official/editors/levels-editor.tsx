@@ -1,4 +1,5 @@
 /** How taking part is counted, cheered and rewarded. */
+import { useState } from "react";
 import {
   OFFICIAL_BOT_LIMITS as LIMITS,
   type RoleReward,
@@ -7,6 +8,7 @@ import { LEVEL_UP_PLACEHOLDERS } from "../../../../contract/bots/official/bot-te
 import { AddButton } from "../../../application/ui/forms/add-button";
 import { OptionStrip } from "../../../application/ui/forms/option-strip";
 import { RemoveButton } from "../../../application/ui/forms/remove-button";
+import { useRowKeys } from "../../../application/ui/settings/row-keys";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
 import { BotSettingField, ChannelPicker, PlaceholderChips, RolePicker, TextLines } from "../setting-fields";
 import type { EditorProps } from "./editor";
@@ -64,6 +66,31 @@ export function LevelsSettingsEditor({ settings, change, community }: EditorProp
   );
 }
 
+interface LevelInputProps {
+  level: number;
+  onLevel: (level: number) => void;
+}
+
+/** May be empty while somebody types; until there is a new level, the old one counts. */
+function LevelInput({ level, onLevel }: LevelInputProps) {
+  const [typed, setTyped] = useState<string | null>(null);
+  return (
+    <input
+      className="input"
+      type="number"
+      min={1}
+      max={LIMITS.maxLevel}
+      value={typed ?? level}
+      onChange={({ target }) => {
+        setTyped(target.value);
+        const next = Math.trunc(target.valueAsNumber);
+        if (next >= 1) onLevel(next);
+      }}
+      onBlur={() => setTyped(null)}
+    />
+  );
+}
+
 interface RewardsProps {
   orgId: string;
   rewards: readonly RoleReward[];
@@ -71,6 +98,7 @@ interface RewardsProps {
 }
 
 function Rewards({ orgId, rewards, onChange }: RewardsProps) {
+  const keys = useRowKeys(rewards);
   const write = (index: number, patch: Partial<RoleReward>) =>
     onChange({ roleRewards: rewards.map((reward, at) => (at === index ? { ...reward, ...patch } : reward)) });
   const highest = Math.max(0, ...rewards.map(({ level }) => level));
@@ -81,18 +109,10 @@ function Rewards({ orgId, rewards, onChange }: RewardsProps) {
       hint="Reaching the level gives the role. Roles with admin powers can't be given by a bot."
     >
       {rewards.map(({ level, roleId }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a reward is only its place in the list
-        <div key={index} className="setting-fields-row levels-editor-reward">
+        <div key={keys[index]} className="setting-fields-row levels-editor-reward">
           <label>
             Level
-            <input
-              className="input"
-              type="number"
-              min={1}
-              max={LIMITS.maxLevel}
-              value={level}
-              onChange={(event) => write(index, { level: Math.trunc(event.target.valueAsNumber) || 1 })}
-            />
+            <LevelInput level={level} onLevel={(next) => write(index, { level: next })} />
           </label>
           <RolePicker
             orgId={orgId}

@@ -7,6 +7,7 @@ import { useAppState, useEngine } from "../../../application/state/engine-contex
 import { useAction } from "../../../application/ui/data/action";
 import { AddButton } from "../../../application/ui/forms/add-button";
 import { RemoveButton } from "../../../application/ui/forms/remove-button";
+import { useRowKeys } from "../../../application/ui/settings/row-keys";
 import { listCommunityChannelRows } from "../../../community/channels/channel-tree";
 import { describeOfficialBotError } from "../bot-words";
 import { testWelcomerBot } from "../official-bots-api";
@@ -19,6 +20,7 @@ const GREETING_HINT = `Up to ${LIMITS.welcomeMessage} characters. {user} mention
 export function WelcomerSettingsEditor(props: EditorProps<"welcomer">) {
   const { settings, change, community } = props;
   const { channelId, messages, goodbye } = settings;
+  const keys = useRowKeys(messages);
   const write = (index: number, text: string) => change({ messages: messages.with(index, text) });
   return (
     <>
@@ -36,8 +38,7 @@ export function WelcomerSettingsEditor(props: EditorProps<"welcomer">) {
         hint={GREETING_HINT}
       >
         {messages.map((message, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a greeting is only its place in the list
-          <div key={index} className="setting-fields-row">
+          <div key={keys[index]} className="setting-fields-row">
             <TextLines
               label={`Greeting ${index + 1}`}
               longest={LIMITS.welcomeMessage}

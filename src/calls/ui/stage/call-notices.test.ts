@@ -21,12 +21,12 @@ it("tells what has happened before what can be mended, and nothing of a call tha
   expect(callNotices(call).map(({ text, answer }) => [text, answer?.label])).toEqual([
     ["Ben stopped sharing their screen", "Dismiss"],
     ["Your screen couldn't be shared.", "Dismiss"],
-    ["Your browser paused the call's sound.", "Turn on sound"],
+    ["The call's sound is paused.", "Turn on sound"],
     ["Anna's connection dropped. Waiting for them to reconnect…", undefined],
     [expect.stringContaining("microphone is in use"), "Try again"],
     [expect.stringContaining("No camera"), "Try again"],
     ["Connected over TCP: this network may block UDP, so the call can lag.", undefined],
-    ["Sharp asks for 1920×1080 at 30 fps: your browser captures 1280×720.", undefined],
+    ["Sharp asks for 1920×1080 at 30 fps: your computer captures 1280×720.", undefined],
   ]);
   expect(callNotices({ ...call, phase: "ended" })).toEqual([]);
   expect(callNotices(makeCallState({ path: "udp · direct" }))).toEqual([]);

@@ -2,6 +2,7 @@
 import { CircleAlert, Info, type LucideIcon, MicOff, RotateCw, VideoOff, VolumeX } from "lucide-react";
 import { useEffect } from "react";
 import type { Engine } from "../../../application/engine/engine";
+import { openDesktopSettings } from "../../../application/navigation/desktop-settings";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
 import { CALL_ERROR_TEXTS } from "../../call-errors";
@@ -23,6 +24,7 @@ interface CallNotice {
 const NEWS_MS = 10_000;
 
 const DISMISS = { label: "Dismiss", act: dismissCallNotice };
+const ALLOW = { label: "Desktop settings", act: () => openDesktopSettings("permissions") };
 
 /** In the order in which they stand. */
 const NOTICES: readonly ((call: CallState) => CallNotice | null | false)[] = [
@@ -31,7 +33,7 @@ const NOTICES: readonly ((call: CallState) => CallNotice | null | false)[] = [
   ({ audioBlocked }) =>
     audioBlocked && {
       icon: VolumeX,
-      text: "Your browser paused the call's sound.",
+      text: "The call's sound is paused.",
       answer: { label: "Turn on sound", act: startAudio },
     },
   ({ peerReconnecting, title }) =>
@@ -43,13 +45,13 @@ const NOTICES: readonly ((call: CallState) => CallNotice | null | false)[] = [
     microphone && {
       icon: MicOff,
       text: CALL_ERROR_TEXTS.device("microphone", microphone),
-      answer: { label: "Try again", act: toggleMicrophone },
+      answer: microphone === "denied" ? ALLOW : { label: "Try again", act: toggleMicrophone },
     },
   ({ devices: { camera } }) =>
     camera && {
       icon: VideoOff,
       text: CALL_ERROR_TEXTS.device("camera", camera),
-      answer: { label: "Try again", act: toggleCamera },
+      answer: camera === "denied" ? ALLOW : { label: "Try again", act: toggleCamera },
     },
   ({ path }) =>
     Boolean(path?.startsWith("tcp")) && {
@@ -64,7 +66,11 @@ const NOTICES: readonly ((call: CallState) => CallNotice | null | false)[] = [
 ];
 
 export function callNotices(call: CallState): CallNotice[] {
-  if (call.phase === "ended") return [];
+  if (call.phase === "ended") {
+    // Why it couldn't begin stands under the title already.
+    const isRefused = call.endReason === "error" && call.devices.microphone === "denied";
+    return isRefused ? [{ icon: MicOff, text: "Once it's allowed, call again.", answer: ALLOW }] : [];
+  }
   return NOTICES.map((read) => read(call)).filter((notice) => notice !== null && notice !== false);
 }
 

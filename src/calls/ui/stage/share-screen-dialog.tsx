@@ -64,7 +64,7 @@ export function ShareScreenDialog({ onClose }: { onClose: () => void }) {
         <Card>
           <SwitchSetting
             title="Include sound"
-            hint="The shared tab's or screen's sound, as its own track, where this browser offers it (Chrome and Edge). Muting yourself doesn't silence it: stop sharing to stop the sound."
+            hint="The shared screen's sound, as its own track, where this computer offers it. Muting yourself doesn't silence it: stop sharing to stop the sound."
             on={audio}
             onChange={setAudio}
           />

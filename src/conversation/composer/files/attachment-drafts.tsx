@@ -6,6 +6,7 @@ import { fillsMemory } from "../../../../contract/pictures/picture-size";
 import { formatByteSize } from "../../../i18n/numbers";
 import { isRiskyFileName } from "../../../media/file-names";
 import { isImageAttachment } from "../../../media/file-types";
+import { mayTellPlace } from "../../../media/metadata/without-metadata";
 import { readPictureSize } from "../../../media/picture-size";
 import { formatMinutesSeconds, isVideoAttachment } from "../../../media/views/attachment-kinds";
 import "./attachment-drafts.css";
@@ -87,6 +88,7 @@ function AttachmentDraft({ file, disabled, onRemove }: AttachmentDraftProps) {
         {length}
       </small>
       {hasFailed && <small>Preview unavailable. The original can still be sent.</small>}
+      {mayTellPlace(name) && <small className="warning">It may tell where it was made.</small>}
       {isRiskyFileName(name) && <small className="warning">Open only if you trust its sender.</small>}
     </li>
   );

@@ -105,7 +105,10 @@ function Controls({ job: { id, status, files }, title }: { job: TransferJob; tit
         className="icon-button"
         aria-label={`Discard ${title}`}
         title="Discard"
-        onClick={() => transfers.cancel(id)}
+        onClick={() => {
+          transfers.cancel(id);
+          transfers.dismiss(id);
+        }}
       >
         <X size={18} aria-hidden />
       </button>

@@ -2,7 +2,7 @@
 import { PinOff } from "lucide-react";
 import { setPinned } from "../../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../../application/messages/local-message";
-import { firstWords } from "../../../application/messages/message-preview";
+import { quotedWords } from "../../../application/messages/message-preview";
 import { useEngine } from "../../../application/state/engine-context";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { pluralize } from "../../../i18n/pluralize";
@@ -81,7 +81,7 @@ export function PinnedMessages({ conversationId, messages, tool }: PinnedMessage
             onOpen={() => void show(message.id)}
             tool={tool?.(message)}
           >
-            {firstWords(message.text) || (message.attachments.length > 0 ? "Attachment" : "Message")}
+            {quotedWords(message) || (message.attachments.length > 0 ? "Attachment" : "Message")}
           </MessageLink>
         ))}
       </ul>

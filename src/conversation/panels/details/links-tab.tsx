@@ -18,7 +18,7 @@ interface LinksTabProps {
 export function LinksTab({ conversation, links }: LinksTabProps) {
   const { warning, show } = useShowMessage(conversation.id);
   if (links.length === 0) {
-    return <p className="panel-note">No links in the messages loaded on this browser.</p>;
+    return <p className="panel-note">No links in the messages loaded on this computer.</p>;
   }
   return (
     <>

@@ -12,6 +12,7 @@ import { pluralize } from "../../../i18n/pluralize";
 import { CollectionControls } from "../collections/collection-controls";
 import type { CollectionContent } from "../collections/message-collection";
 import { useMessageCollection } from "../collections/use-message-collection";
+import { useMessageRights } from "../message-rights";
 import type { PanelProps } from "../panel-place";
 import "./threads-list.css";
 
@@ -37,6 +38,7 @@ function threadSummaries({ threads, messages }: CollectionContent): ThreadSummar
 
 export function ThreadsList({ conversation, section }: Pick<PanelProps, "conversation" | "section">) {
   const { id: conversationId } = conversation;
+  const { startThreads } = useMessageRights(conversation);
   const collection = useMessageCollection({ conversationId, kind: "threads" });
   const [typed, setTyped] = useState("");
   const { page, loading } = collection;
@@ -57,7 +59,11 @@ export function ThreadsList({ conversation, section }: Pick<PanelProps, "convers
         <EmptyState
           picture={<MascotArt pose="loading" size={96} />}
           title={typed ? "No thread matches." : "No threads here yet."}
-          text={typed ? undefined : "To start one, open a message's menu and choose Reply in thread."}
+          text={
+            typed || !startThreads
+              ? undefined
+              : "To start one, open a message's menu and choose Reply in thread."
+          }
         />
       )}
       <ul>

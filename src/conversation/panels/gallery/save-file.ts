@@ -12,7 +12,7 @@ const DOWNLOAD_PAUSE_MS = 150;
 
 /** Chromium's own; the DOM's types don't know them. */
 interface FolderPicker {
-  showDirectoryPicker?(options: { id: string }): Promise<PickedFolder>;
+  showDirectoryPicker?(options: { id: string; mode: "readwrite" }): Promise<PickedFolder>;
 }
 type PickedFolder = FileSystemDirectoryHandle & {
   requestPermission(wish: { mode: "readwrite" }): Promise<PermissionState>;
@@ -29,7 +29,8 @@ export function canPickFolder(): boolean {
 /** "cancelled" by the user; "refused" when nothing may be written there. */
 export async function pickFolder(): Promise<FileSystemDirectoryHandle | "cancelled" | "refused"> {
   try {
-    const folder = await picker.showDirectoryPicker?.({ id: "vantro-files" });
+    // Asked for together, reading and writing are one question.
+    const folder = await picker.showDirectoryPicker?.({ id: "vantro-files", mode: "readwrite" });
     const answer = await folder?.requestPermission({ mode: "readwrite" });
     if (folder && answer === "granted") return folder;
     // The user has thought better of it, and may be asked again.

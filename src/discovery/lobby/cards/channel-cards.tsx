@@ -1,5 +1,5 @@
 /** The ways from the front page into the community's channels. */
-import { ScrollText } from "lucide-react";
+import { BookText } from "lucide-react";
 import type { LobbyView } from "../../../../contract/communities/lobby-records";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { isInCall } from "../../../calls/call-state";
@@ -107,7 +107,7 @@ export function RulesLink() {
           className="button secondary small"
           onClick={() => void openLobbyChannel(engine, rules.channelId)}
         >
-          <ScrollText size={14} aria-hidden />
+          <BookText size={14} aria-hidden />
           Read the rules
         </button>
       </>

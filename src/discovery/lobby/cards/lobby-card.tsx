@@ -15,7 +15,7 @@ export const STATUS_LABELS: Readonly<Record<LobbySectionStatus, string | null>> 
 
 /** The editor's list names cards that may be far down the page. */
 function bringIntoView(card: HTMLElement | null): void {
-  card?.scrollIntoView({ block: "nearest", behavior: "smooth" });
+  card?.scrollIntoView({ block: "nearest" });
 }
 
 interface LobbyCardProps {

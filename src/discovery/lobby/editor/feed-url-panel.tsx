@@ -3,7 +3,6 @@ import { RefreshCw, Rss, Trash2 } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { createLobbyFeed, deleteLobbyFeed } from "../../../application/api/lobby-api";
 import { useEngine } from "../../../application/state/engine-context";
-import { OneTimeSecretBox } from "../../../application/ui/copy";
 import { useAction } from "../../../application/ui/data/action";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { formatTimeAgo } from "../../../i18n/dates";
@@ -30,27 +29,30 @@ const QUESTIONS = {
   },
 } as const;
 
-export function FeedUrlPanel({ editor: { feed, setFeed } }: { editor: LobbyEditorState }) {
+export function FeedUrlPanel({
+  editor: { feed, setFeed, feedUrl, setFeedUrl },
+}: {
+  editor: LobbyEditorState;
+}) {
   const engine = useEngine();
   const { orgId, reload } = useLobby();
   const action = useAction();
-  const [url, setUrl] = useState<string | null>(null);
   const [asked, setAsked] = useState<keyof typeof QUESTIONS | null>(null);
   const actions = useRef<HTMLDivElement>(null);
   // The panel lies at the end of a long list: what a press brings up would be out of sight.
   useEffect(() => {
-    if (url || asked) actions.current?.scrollIntoView({ block: "nearest" });
-  }, [url, asked]);
+    if (asked) actions.current?.scrollIntoView({ block: "nearest" });
+  }, [asked]);
   const make = async () => {
     const made = await createLobbyFeed(engine, orgId);
     setFeed(made.feed);
-    setUrl(made.url);
+    setFeedUrl(made.url);
     setAsked(null);
   };
   const remove = async () => {
     await deleteLobbyFeed(engine, orgId);
     setFeed(null);
-    setUrl(null);
+    setFeedUrl(null);
     setAsked(null);
     reload();
   };
@@ -61,11 +63,7 @@ export function FeedUrlPanel({ editor: { feed, setFeed } }: { editor: LobbyEdito
         <Rss size={14} aria-hidden />
         Feed URL
       </h3>
-      {url ? (
-        <OneTimeSecretBox title="Feed URL" secret={url} onDone={() => setUrl(null)} />
-      ) : (
-        <p className="faint">{describeFeed(feed)}</p>
-      )}
+      {!feedUrl && <p className="faint">{describeFeed(feed)}</p>}
       <ErrorBanner text={action.error} />
       {question && <p role="alert">{question.text}</p>}
       <div ref={actions} className="feed-url-panel-actions">

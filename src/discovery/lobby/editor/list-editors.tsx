@@ -4,6 +4,7 @@ import { AddButton } from "../../../application/ui/forms/add-button";
 import { RemoveButton } from "../../../application/ui/forms/remove-button";
 import { MoveButtons } from "../../../application/ui/lists/move-buttons";
 import { moveListItem } from "../../../application/ui/lists/moving";
+import { useRowKeys } from "../../../application/ui/settings/row-keys";
 import { type FaqRow, type LobbyButton, newFaqRow, newLobbyButton } from "../lobby-draft";
 import type { LobbyChannel } from "../lobby-view";
 import "../../../application/ui/forms/text-area.css";
@@ -136,11 +137,11 @@ interface LobbyButtonsEditorProps {
 }
 
 export function LobbyButtonsEditor({ buttons, onChange, channels }: LobbyButtonsEditorProps) {
+  const keys = useRowKeys(buttons);
   return (
     <div className="list-editors">
       {buttons.map((button, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a button is only its place in the list
-        <div key={index} className="list-editors-block">
+        <div key={keys[index]} className="list-editors-block">
           <div className="list-editors-row">
             <input
               className="input"

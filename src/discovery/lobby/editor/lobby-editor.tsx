@@ -2,6 +2,7 @@
 import { Monitor, ScanEye, Smartphone, X } from "lucide-react";
 import { useId } from "react";
 import { afterAsking } from "../../../application/navigation/leaving";
+import { OneTimeSecretBox } from "../../../application/ui/copy";
 import { useQuestion } from "../../../application/ui/dialogs/question";
 import { DraftForm } from "../../../application/ui/settings/draft-form";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
@@ -27,7 +28,7 @@ interface LobbyEditorProps {
 }
 
 export function LobbyEditor({ editor, onClose }: LobbyEditorProps) {
-  const { draft, settings, selected, count, problem } = editor;
+  const { draft, settings, selected, count, problem, feedUrl, setFeedUrl } = editor;
   const changes = pluralize(count, "change");
   const question = useQuestion();
   const leaving = `Discard ${changes}?`;
@@ -38,9 +39,9 @@ export function LobbyEditor({ editor, onClose }: LobbyEditorProps) {
       <DraftForm
         draft={{ ...draft, isDirty: count > 0, discard }}
         names={LOBBY_FIELD_NAMES}
-        problem={problem === null ? null : ""}
+        problem={problem}
         words={{
-          unsaved: problem ? `${changes} · ${problem}` : changes,
+          unsaved: changes,
           discard: "Cancel",
           leaving,
           overtaken: "Someone else changed the lobby while you were editing. Your changes are kept.",
@@ -54,6 +55,8 @@ export function LobbyEditor({ editor, onClose }: LobbyEditorProps) {
           on={settings.enabled}
           onChange={(enabled) => draft.change({ enabled })}
         />
+        {/* Whoever goes on to another card still has it before them. */}
+        {feedUrl && <OneTimeSecretBox title="Feed URL" secret={feedUrl} onDone={() => setFeedUrl(null)} />}
         {selected ? (
           <LobbyCardEditor key={selected} editor={editor} card={selected} />
         ) : (

@@ -48,6 +48,9 @@ export interface LobbyEditorState extends EditorPlace {
   /** Null while outside programs have no address to post to. */
   feed: LobbyFeedInfo | null;
   setFeed: (feed: LobbyFeedInfo | null) => void;
+  /** The feed's address, from when it was made until somebody has saved it. */
+  feedUrl: string | null;
+  setFeedUrl: (url: string | null) => void;
   applyTemplate: (key: string) => Promise<void>;
   /** Somebody has chosen the look piece by piece, and a template would lie over it. */
   hasOwnLook: boolean;
@@ -71,6 +74,7 @@ export function useLobbyEditor(orgId: string, view: LobbyView): LobbyEditing {
   });
   const opening = useAction(describeOpening);
   const template = useAction();
+  const [feedUrl, setFeedUrl] = useState<string | null>(null);
   const [givenLook, setGivenLook] = useState<LobbyLook | null>(null);
   const { draft: fields, saved, load, applyTemplate, setFeed } = useLobbyDraft(orgId, view, isOpen);
   const show = (changes: Partial<EditorPlace>) => setPlace((current) => ({ ...current, ...changes }));
@@ -97,6 +101,7 @@ export function useLobbyEditor(orgId: string, view: LobbyView): LobbyEditing {
   const close = () => {
     if (fields.isDirty) fields.discard();
     template.setError(null);
+    setFeedUrl(null);
     setOpen(false);
     show({ selected: null, phone: false, preview: false });
   };
@@ -116,6 +121,8 @@ export function useLobbyEditor(orgId: string, view: LobbyView): LobbyEditing {
     problem: validateLobbyDraft(draft.value),
     feed: saved.feed,
     setFeed,
+    feedUrl,
+    setFeedUrl,
     applyTemplate: (key: string) => template.run(async () => setGivenLook(await applyTemplate(key))),
     hasOwnLook: saved.rev > 0 && !jsonEqual(saved.settings.look, givenLook),
   };

@@ -104,7 +104,7 @@ function FreshCodes({ codes, onDone }: { codes: readonly string[]; onDone: () =>
         <TriangleAlert size={16} aria-hidden />
         Save these now. They won't be shown again, and they replace any codes you had before.
       </p>
-      <SecretCodes label="Recovery codes" codes={codes} isKept={isKept} />
+      <SecretCodes label="Recovery codes" codes={codes} isKept={isKept} onKept={keep} />
       <div className="card-form-buttons">
         <CopyButton text={text} label="Copy the recovery codes" onCopied={keep} />
         <button type="button" className="button secondary small" onClick={download}>

@@ -101,7 +101,7 @@ export function BackupCodesStep({ codes, onDone }: { codes: readonly string[]; o
           <p>Each works once, if you lose your phone. They won't be shown again.</p>
         </div>
       </div>
-      <SecretCodes label="Backup codes" codes={codes} isKept={isKept} />
+      <SecretCodes label="Backup codes" codes={codes} isKept={isKept} onKept={() => setKept(true)} />
       <div className="card-form-buttons">
         <button type="button" className="button secondary small" onClick={() => void copy()}>
           Copy

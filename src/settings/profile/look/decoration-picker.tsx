@@ -2,7 +2,7 @@ import { Plus } from "lucide-react";
 import { useState } from "react";
 import { AVATAR_FRAMES } from "../../../../contract/people/collectible-records";
 import { textFinder } from "../../../../contract/text/searching";
-import { useEngine } from "../../../application/state/engine-context";
+import { useAppState, useEngine } from "../../../application/state/engine-context";
 import type { AsyncData } from "../../../application/ui/data/async-data";
 import { useOnlineData } from "../../../application/ui/data/online-data";
 import { lazyDialog } from "../../../application/ui/dialogs/lazy-dialog";
@@ -49,8 +49,10 @@ export function DecorationPicker({ who, chosen, onPick }: DecorationPickerProps)
   const engine = useEngine();
   const [tab, setTab] = useState<(typeof TABS)[number]["id"]>("vantro");
   const [isMaking, setMaking] = useState(false);
-  const catalog = useOnlineData(() => fetchDecorations(engine), [engine]);
-  const own = useOnlineData(() => fetchMyDecorations(engine), [engine]);
+  // Also grows when one of the user's own was approved.
+  const revision = useAppState(({ accountRev }) => accountRev);
+  const catalog = useOnlineData(() => fetchDecorations(engine), [engine, revision]);
+  const own = useOnlineData(() => fetchMyDecorations(engine), [engine, revision]);
   const favorites = useDecorationFavorites();
   const tiles: TileContext = { who, chosen, onPick, favorites };
   const reload = () => {

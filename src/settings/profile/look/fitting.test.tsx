@@ -11,6 +11,7 @@ import { renderSignedIn } from "../../../testing/signed-in";
 import { COLLECTIBLE_CATEGORY_LABELS } from "../collectibles/category-labels";
 import CollectiblesStudio from "../collectibles/collectibles-studio";
 import DecorationDialog from "./decoration-dialog";
+import NameStyleDialog from "./name-style-dialog";
 
 const item = (id: string, given: object = {}) => ({
   id,
@@ -116,4 +117,16 @@ it("takes a star back that can't be kept, and hands over what was chosen", async
   await userEvent.click(screen.getByTitle("Frost"));
   await press("Apply");
   expect(onApply.mock.calls).toEqual([["frost"]]);
+});
+
+it("names each font, and hands over the chosen one", async () => {
+  const onApply = vi.fn();
+  const face = { userId: ME.userId, name: "Me", colorIndex: 0, photoRev: null };
+  const who = { face, media: null, username: "me" };
+  const parts = { who, style: DEFAULT_PROFILE_STYLE, onApply, onClose: () => {} };
+  await renderSignedIn(<NameStyleDialog {...parts} />);
+  await press("Vantro");
+  await press("Code");
+  await press("Apply");
+  expect(onApply.mock.calls).toMatchObject([[{ nameFont: "mono" }]]);
 });

@@ -22,13 +22,21 @@ export function LookChoices({ label, note, children }: LookChoicesProps) {
 interface LookTileProps {
   pressed: boolean;
   onPress: () => void;
+  /** Of a tile that shows no words, or only a sample of letters. */
   title?: string;
   children: ReactNode;
 }
 
 export function LookTile({ pressed, onPress, title, children }: LookTileProps) {
   return (
-    <button type="button" className="look-tile" aria-pressed={pressed} title={title} onClick={onPress}>
+    <button
+      type="button"
+      className="look-tile"
+      aria-pressed={pressed}
+      aria-label={title}
+      title={title}
+      onClick={onPress}
+    >
       {children}
     </button>
   );

@@ -1,4 +1,5 @@
 /** Which files can become a moving avatar or a banner, and in which form they are sent. */
+import { avatarLoop } from "../../../media/pictures/avatar-loop";
 import { animatedImageBytes, prepareBannerImage } from "../../../media/pictures/profile-pictures";
 
 const MB = 1024 * 1024;
@@ -16,6 +17,12 @@ export function checkAvatarMedia(file: Pick<File, "type" | "size">): string | nu
   const { avatarImageMb, clipMb } = MEDIA_LIMITS;
   if (isClip(file)) return file.size > clipMb * MB ? `Video clips can be up to ${clipMb} MB.` : null;
   return file.size > avatarImageMb * MB ? `Animated avatars can be up to ${avatarImageMb} MB.` : null;
+}
+
+/** Nobody gets more of a clip than others will see of it. */
+export async function avatarMediaBytes(file: File): Promise<Uint8Array> {
+  const sent = isClip(file) ? await avatarLoop(file) : file;
+  return new Uint8Array(await sent.arrayBuffer());
 }
 
 export async function bannerBytes(file: File): Promise<Uint8Array> {

@@ -9,6 +9,7 @@ import { Card } from "../../../application/ui/settings/settings-card";
 import { type OwnPicture, type OwnUser, removeOwnPicture, uploadOwnPicture } from "../../../people/own-user";
 import {
   AVATAR_MEDIA_TYPES,
+  avatarMediaBytes,
   BANNER_TYPES,
   bannerBytes,
   checkAvatarMedia,
@@ -37,7 +38,7 @@ export function ProfileMedia({ user, onChanged, children }: ProfileMediaProps) {
   const chooseAvatar = (file: File) =>
     start(
       isClip(file) ? "Converting your clip…" : "Uploading…",
-      async () => uploadOwnPicture(engine, "avatarMedia", new Uint8Array(await file.arrayBuffer())),
+      async () => uploadOwnPicture(engine, "avatarMedia", await avatarMediaBytes(file)),
       checkAvatarMedia(file),
     );
   const chooseBanner = (file: File) =>

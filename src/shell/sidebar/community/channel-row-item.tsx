@@ -50,31 +50,32 @@ export function ChannelRowItem({ row, place }: ChannelRowItemProps) {
   };
   return (
     <li
-      className="conversation-row-place"
       data-drag={id}
       data-drag-kind="channel"
       data-drag-group={row.categoryId ?? ""}
       {...contextMenuHandlers(menu.openAt)}
     >
-      <a
-        className={classes.filter(Boolean).join(" ")}
-        href={routePath({ section: "home", conversationId: id })}
-        aria-current={conversationId === id ? "page" : undefined}
-        aria-busy={joining.busy || undefined}
-        onClick={openUnjoined}
-      >
-        <span className="visually-hidden">{voice ? "Voice channel " : "Channel "}</span>
-        <ChannelKindIcon {...row} rules={isRules} size={18} />
-        <span className="list-row-name" dir="auto">
-          {name}
-        </span>
-        {!joined && <span className="visually-hidden">, not joined yet</span>}
-        {row.liveCall && <LiveCallBadge conversationId={id} />}
-        {muted && <BellOff className="conversation-row-muted" size={14} aria-hidden />}
-        <UnreadMarker {...row} />
-        <span className="visually-hidden">{wordsForMark(row)}</span>
-      </a>
-      <MoreButton of={name} menu={menu} className="conversation-row-more" />
+      <div className="conversation-row-place">
+        <a
+          className={classes.filter(Boolean).join(" ")}
+          href={routePath({ section: "home", conversationId: id })}
+          aria-current={conversationId === id ? "page" : undefined}
+          aria-busy={joining.busy || undefined}
+          onClick={openUnjoined}
+        >
+          <span className="visually-hidden">{voice ? "Voice channel " : "Channel "}</span>
+          <ChannelKindIcon {...row} rules={isRules} size={18} />
+          <span className="list-row-name" dir="auto">
+            {name}
+          </span>
+          {!joined && <span className="visually-hidden">, not joined yet</span>}
+          {row.liveCall && <LiveCallBadge conversationId={id} />}
+          {muted && <BellOff className="conversation-row-muted" size={14} aria-hidden />}
+          <UnreadMarker {...row} />
+          <span className="visually-hidden">{wordsForMark(row)}</span>
+        </a>
+        <MoreButton of={name} menu={menu} className="conversation-row-more" />
+      </div>
       {menu.anchor && <ChannelMenu row={row} place={place} menu={menu} />}
       {voice && row.liveCall && <VoicePeople id={id} name={name} />}
     </li>

@@ -1,0 +1,15 @@
+import type { MouseEvent } from "react";
+import { flushSync } from "react-dom";
+import { stopsIn } from "../focus-stops";
+
+/** For a button that adds something to fill in: whoever presses it goes on in what has appeared. */
+export function intoNewFields(add: () => void) {
+  return ({ currentTarget }: MouseEvent<HTMLElement>): void => {
+    const around = currentTarget.closest<HTMLElement>('form, [role="dialog"], main') ?? document.body;
+    const known = new Set(around.querySelectorAll("*"));
+    flushSync(add);
+    stopsIn(around)
+      .find((stop) => !known.has(stop))
+      ?.focus();
+  };
+}

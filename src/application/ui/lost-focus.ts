@@ -1,0 +1,64 @@
+/**
+ * What saves is disabled until it has, and much of what is pressed goes away with that. Either loses the focus: the next key
+ * would find nothing, and Tab begin anew. A control gets it back once it can be used again. When it is gone, the focus goes on
+ * to what follows from it, unless something else has taken it meanwhile.
+ */
+import { stopsBeside } from "./focus-stops";
+
+const REMOVES = "[data-removes]";
+
+let held: HTMLElement | null = null;
+let isWaiting = false;
+/** Where the held control stands, or stood: a range stays in its place. */
+let place = document.createRange();
+// What takes its place may want the focus itself, and says so once it is drawn.
+const goOnSoon = () => requestAnimationFrame(() => setTimeout(goOn));
+const changes = new MutationObserver(goOnSoon);
+
+function goOn(): void {
+  if (!held || document.activeElement !== document.body) return;
+  if (!held.isConnected) {
+    const stops = stopsBeside(place);
+    // Whoever takes out one row after the other isn't led into a field, where the next Enter would save.
+    const next = (held.matches(REMOVES) && stops.find((stop) => stop.matches(REMOVES))) || stops[0];
+    forget();
+    next?.focus({ preventScroll: true });
+  } else if (held.matches(":disabled")) {
+    isWaiting = true;
+    changes.observe(document, { attributeFilter: ["disabled"], childList: true, subtree: true });
+  } else if (isWaiting) held.focus({ preventScroll: true });
+  else forget();
+}
+
+function forget(): void {
+  held = null;
+  isWaiting = false;
+  changes.disconnect();
+}
+
+export function placeOf(element: Element): Range {
+  const range = document.createRange();
+  if (element.parentNode) range.setStartBefore(element);
+  range.collapse(true);
+  return range;
+}
+
+/** For what has lain over an element that had the focus. What was done there may have taken it away, or still be under way. */
+export function giveFocusBack(element: HTMLElement, itsPlace: Range): void {
+  element.focus({ preventScroll: true });
+  if (document.activeElement === element) return;
+  held = element;
+  place = itsPlace;
+  isWaiting = true;
+  goOnSoon();
+}
+
+document.addEventListener("focusin", ({ target }) => {
+  forget();
+  if (!(target instanceof HTMLElement)) return;
+  held = target;
+  place = placeOf(target);
+});
+document.addEventListener("focusout", ({ relatedTarget }) => {
+  if (relatedTarget === null) goOnSoon();
+});
