@@ -81,8 +81,11 @@ test("a newcomer is asked, leaves in the middle, comes back, and says hello in t
   await ask(service, host, `PUT ${place}/lobby/settings`, { rev, enabled: true });
   const { invite } = await ask(service, host, `POST ${place}/invites/standard`, {});
   await join(ben.page, invite.code);
+  await ben.page.getByRole("link", { name: "Channel general" }).click();
+  await press(ben.page, "Read the rules");
   await ben.page.getByRole("dialog", { name: "Rules" }).getByText("Be kind").waitFor();
   await press(ben.page, "I agree");
+  await press(ben.page, "Finish onboarding");
   await ben.page.getByRole("dialog", { name: "A few questions" }).waitFor();
   await press(ben.page, "Later");
   await ben.restart();
@@ -110,7 +113,7 @@ test("a newcomer is asked, leaves in the middle, comes back, and says hello in t
   expect(own.customRoles).toMatchObject([{ name: "Cooks" }]);
 });
 
-test("the next community greets them too, above the lobby that they land in", async () => {
+test("the next community shows its lobby first, and asks for its rules where they would write", async () => {
   const host = await newPerson(service, "Baker");
   const form = { name: "Bakers", kind: "community", requestId: randomUUID() };
   const { org } = await ask(service, host, "POST /v1/orgs", form);
@@ -123,6 +126,10 @@ test("the next community greets them too, above the lobby that they land in", as
   const { page } = ben;
   await page.getByRole("link", { name: "Discover communities" }).click();
   await join(page, invite.code, "Bakers");
-  await page.getByRole("dialog", { name: "Rules" }).getByText("Share the bread").waitFor();
   await page.waitForURL("**/lobby");
+  await page.getByRole("heading", { name: "Bakers" }).waitFor();
+  expect(await page.getByRole("dialog").count()).toBe(0);
+  await page.getByRole("link", { name: "Channel general" }).click();
+  await press(page, "Read the rules");
+  await page.getByRole("dialog", { name: "Rules" }).getByText("Share the bread").waitFor();
 });

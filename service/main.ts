@@ -1,10 +1,12 @@
 /**
  * Runs the service as a command: `--data <folder> [--port <number>] [--web-origin <origin>]… [--administrator <e-mail>]…
  * [--for-tests] [--with-parent]`. The first line on stdout is JSON with its address; the mails it would send follow as
- * plain lines. With a key in VANTRO_VIDEO_KEY bots follow the channels of the video site. When another service has the folder, it ends with exit code 75.
+ * plain lines. With a key in VANTRO_VIDEO_KEY bots follow the channels of the video site, else made-up ones.
+ * When another service has the folder, it ends with exit code 75.
  */
 import { parseArgs } from "node:util";
-import { VIDEO_API } from "./bots/official/video-site";
+import { VIDEO_API, videoSite } from "./bots/official/video-site";
+import { VIDEO_STAND_IN } from "./bots/official/video-stand-in";
 import { startService } from "./server";
 import { StartFailure } from "./store/database";
 
@@ -33,7 +35,7 @@ const service = await startService({
   webOrigins: values["web-origin"],
   administrators: values.administrator,
   forTests: values["for-tests"],
-  videoSite: videoKey === undefined ? undefined : { address: videoAddress, key: videoKey },
+  videoSite: videoKey === undefined ? VIDEO_STAND_IN : videoSite({ address: videoAddress, key: videoKey }),
   log: (line) => console.log(line),
 }).catch((error: Error) => {
   console.error(`The service could not start: ${error.message}`);

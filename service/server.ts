@@ -9,7 +9,7 @@ import { PASSWORD_COST } from "./accounts/passwords";
 import { identify } from "./accounts/sessions";
 import { attachmentArea } from "./attachments/area";
 import { botArea } from "./bots/area";
-import type { VideoSiteAccess } from "./bots/official/video-site";
+import type { VideoSite } from "./bots/official/video-site";
 import { callArea } from "./calls/area";
 import { type Clock, runClock, SYSTEM_CLOCK } from "./clock";
 import { communityArea } from "./communities/area";
@@ -59,8 +59,8 @@ export interface ServiceOptions {
   invitation?: string;
   /** The e-mail addresses of the accounts that look after the service itself. */
   administrators?: readonly string[];
-  /** Where new videos are asked for, with the key to it. */
-  videoSite?: VideoSiteAccess;
+  /** Where new videos are asked for. */
+  videoSite?: VideoSite;
   /** How much work a password's hash takes; tests take little. */
   passwordCost?: number;
   /** For tests that can't wait until something is due or expires. */

@@ -3,7 +3,7 @@ import type { IncomingMessage } from "node:http";
 import type { Duplex } from "node:stream";
 import type { Challenges } from "./accounts/device-proof";
 import type { AccountRecord, DeviceRecord, SessionRecord, UserRecord } from "./accounts/records";
-import type { VideoSiteAccess } from "./bots/official/video-site";
+import type { VideoSite } from "./bots/official/video-site";
 import type { EventRecord, MessageRecord } from "./conversations/records";
 import type { Limits } from "./limits";
 import type { Mails } from "./mails";
@@ -37,7 +37,7 @@ export interface Service {
   readonly administrators: readonly string[];
   readonly passwordCost: number;
   /** Null for a service that has no key to the video site. */
-  readonly videoSite: VideoSiteAccess | null;
+  readonly videoSite: VideoSite | null;
   now(): number;
   log(line: string): void;
 }

@@ -16,6 +16,8 @@ import { beginTalk, calleesOf, ring } from "./ringing";
 import { describeCall } from "./telling";
 
 const STARTS = { times: 30, withinMs: 60_000 };
+/** All the others hear of each. A page that has lost its connection tries ten times. */
+const ENTRIES = { times: 30, withinMs: 60_000 };
 /** Whoever has lost their connection for longer isn't likely to answer for the call's key. */
 const ANSWERS_WITHIN_MS = 10_000;
 /** On this machine no screen is too large. */
@@ -30,6 +32,7 @@ export function joiningRoutes(service: Service): Routes {
     return { call: describeCall(service, call), media: { url, token, room: call.id, limits: LIMITS } };
   };
   const join = (request: Call, call: CallRecord, caller: Caller) => {
+    service.limits.attempt(`join call ${caller.userId}`, ENTRIES);
     return { ...pass(request, enterCall(service, call, caller), caller), joinedExisting: true };
   };
   const leave = (request: Call) => {

@@ -3,7 +3,7 @@ import type { Service } from "../service";
 import type { Caller } from "./caller";
 import { elsewhere, ended, entered, isOver, left } from "./course";
 import { identityOf, mediaOf } from "./media";
-import { type CallRecord, callTables, liveCallIn } from "./records";
+import { type CallParticipant, type CallRecord, callTables, liveCallIn } from "./records";
 import { callFrame, tellAll } from "./telling";
 
 /** Long enough for everybody to hear of the end, and to go by themselves. */
@@ -25,11 +25,15 @@ export function enterCall(service: Service, call: CallRecord, { userId, deviceId
   const replaced = elsewhere(call, userId, deviceId);
   const joined = changeCall(service, entered(call, userId, deviceId, service.now()));
   for (const participant of replaced) {
-    const moved = { ...joined, endReason: "joined_elsewhere" };
-    service.realtime.sendToDevice(participant.deviceId, callFrame(service, moved, "ended"));
+    tellEnd(service, joined, participant, "joined_elsewhere");
     mediaOf(service)?.remove(call.id, identityOf(participant));
   }
   return joined;
+}
+
+/** For one of them alone. */
+function tellEnd(service: Service, call: CallRecord, { deviceId }: CallParticipant, endReason: string): void {
+  service.realtime.sendToDevice(deviceId, callFrame(service, { ...call, endReason }, "ended"));
 }
 
 /** The call ends with the last one, and between two with the first. */
@@ -37,8 +41,11 @@ export function leaveCall(service: Service, call: CallRecord, deviceId: string, 
   const leaving = call.participants.find((participant) => participant.deviceId === deviceId);
   if (!leaving) return;
   const rest = left(call, deviceId, service.now());
-  if (isOver(rest)) endCall(service, call, reason);
-  else changeCall(service, rest);
+  if (isOver(rest)) {
+    // It is only they who may not stay.
+    if (reason === "removed") tellEnd(service, call, leaving, reason);
+    endCall(service, call, reason === "removed" ? "hangup" : reason);
+  } else changeCall(service, rest);
   mediaOf(service)?.remove(call.id, identityOf(leaving));
 }
 

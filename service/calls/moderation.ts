@@ -15,8 +15,11 @@ import { liveCall } from "./finding";
 import { changeCall, leaveCall } from "./keeping";
 import { identityOf, mediaOf } from "./media";
 import { setMuted } from "./mutes";
-import { type CallParticipant, type CallRecord, callTables } from "./records";
+import { type CallParticipant, type CallRecord, callTables, liveCallIn } from "./records";
 import { callFrame, describeCall } from "./telling";
+
+/** Everybody in the room hears of each. */
+const HANDS = { times: 30, withinMs: 60_000 };
 
 const handBody = v.object({ raised: v.boolean() });
 const moderateBody = v.object({ userId: v.string(), action: v.picklist(["mute", "lower_hand", "remove"]) });
@@ -30,6 +33,7 @@ export function moderationRoutes(service: Service): Routes {
       const call = voiceRoom(service, request.param("call"), userId);
       participantOf(call, userId);
       if (call.hands.includes(userId) === raised) return { call: describeCall(service, call) };
+      service.limits.attempt(`raise hand ${userId}`, HANDS);
       return { call: describeCall(service, setHand(service, call, userId, raised)) };
     },
 
@@ -105,6 +109,12 @@ function disconnect(
 function setHand(service: Service, call: CallRecord, userId: string, isRaised: boolean): CallRecord {
   const others = call.hands.filter((id) => id !== userId);
   return changeCall(service, { ...call, hands: isRaised ? [...others, userId] : others });
+}
+
+/** For who gets what they have raised it for. */
+export function lowerHand(service: Service, conversationId: string, userId: string): void {
+  const call = liveCallIn(service, conversationId);
+  if (call?.hands.includes(userId)) setHand(service, call, userId, false);
 }
 
 /** Checks that the caller may do it to the person whom the address names. */

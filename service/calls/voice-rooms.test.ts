@@ -129,6 +129,15 @@ it("is kept in order by those who manage the channel", async () => {
   await bens.close();
 });
 
+it("lowers the hand of who is let speak", async () => {
+  const stage = await newRoom({ stage: true });
+  const { call } = await startCall(service, ada, stage);
+  await startCall(service, ben, stage);
+  await ask(service, ben, `POST /v1/calls/${call.id}/hand`, { raised: true });
+  await ask(service, ada, `PUT /v1/conversations/${stage}/stage/speakers/${ben.userId}`);
+  expect((await ask(service, ben, `GET /v1/calls/${call.id}`)).call.hands).toEqual([]);
+});
+
 it("tells a page that has connected whether it still belongs there", async () => {
   const { call } = await startCall(service, ada, room);
   const connected = `POST /v1/calls/${call.id}/connected`;

@@ -9,6 +9,7 @@ import { tellOtherDevices } from "../other-devices";
 import { removePicture } from "../pictures";
 import { idOfRequest, requestId } from "../request-ids";
 import { log } from "../rights/activity-log";
+import { nameChanges } from "../rights/change-names";
 import { dismissGuests } from "../rights/guests";
 import { announceOrg, channelsIn, countPeople, leaveOrg, memberIdsOfOrg } from "../rights/org-members";
 import type { OrgRecord } from "../rights/records";
@@ -103,7 +104,7 @@ export function orgRoutes(service: Service): Routes {
       service.store.together(() => {
         // An invitation is the only way into what nobody can find.
         tables.orgs.update(org.id, { ...changes, ...(isPrivate && { joinPolicy: "invite" }) });
-        log(service, org.id, user.id, { action: "org.update", detail: Object.keys(changes).join(", ") });
+        log(service, org.id, user.id, { action: "org.update", detail: nameChanges(changes) });
       });
       announceOrg(service, org.id);
       return { org: describeOrg(service, standingIn(service, org.id, user.id)) };

@@ -6,6 +6,7 @@ import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { visibleName } from "../names";
 import { log } from "../rights/activity-log";
+import { nameChanges } from "../rights/change-names";
 import { firstStepsTables, questionsOf } from "../rights/first-steps";
 import { endOfStay } from "../rights/guests";
 import { announceOrg, countPeople } from "../rights/org-members";
@@ -71,7 +72,7 @@ export function settingsRoutes(service: Service): Routes {
       checkStart(service, org, changes.startChannelId);
       const changed = service.store.together(() => {
         if (onboardingRequired !== undefined) requireOnboarding(service, org, onboardingRequired);
-        log(service, org.id, userId, { action: "org.update", detail: Object.keys(body).join(", ") });
+        log(service, org.id, userId, { action: "org.update", detail: nameChanges(body) });
         return orgs.update(org.id, changes);
       });
       announceOrg(service, org.id);

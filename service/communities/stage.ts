@@ -1,5 +1,6 @@
 /** Who may talk on a stage besides the people who look after it. */
 import { signedInUser } from "../accounts/sessions";
+import { lowerHand } from "../calls/moderation";
 import { announceConversation } from "../conversations/announce";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
@@ -15,7 +16,11 @@ const MOST_SPEAKERS = 500;
 export function stageRoutes(service: Service): Routes {
   return {
     "PUT /v1/conversations/:id/stage/speakers/:user": (call) =>
-      change(service, call, (speakerIds, userId) => [...speakerIds, userId].slice(-MOST_SPEAKERS)),
+      service.store.together(() => {
+        const stage = change(service, call, (others, userId) => [...others, userId].slice(-MOST_SPEAKERS));
+        lowerHand(service, stage.conversationId, call.param("user"));
+        return stage;
+      }),
     "DELETE /v1/conversations/:id/stage/speakers/:user": (call) =>
       change(service, call, (speakerIds) => speakerIds),
   };

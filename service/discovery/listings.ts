@@ -3,6 +3,7 @@ import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import type { Call } from "../http";
 import { log } from "../rights/activity-log";
+import { nameChanges } from "../rights/change-names";
 import { announceOrg, countPeople } from "../rights/org-members";
 import type { OrgRecord } from "../rights/records";
 import { demand, standingIn } from "../rights/standing";
@@ -51,7 +52,7 @@ export function listingRoutes(service: Service): Routes {
       service.store.together(() => {
         const listing = { ...listingOf(service, org.id), ...changes, updatedAt: service.now() };
         listingTable(service).put(listing);
-        log(service, org.id, user.id, { action: "org.discovery", detail: Object.keys(changes).join(", ") });
+        log(service, org.id, user.id, { action: "org.discovery", detail: nameChanges(changes) });
       });
       announceOrg(service, org.id);
       return describe(service, org);

@@ -17,6 +17,7 @@ import { ApiFailure } from "../failure";
 import { withKeptIds } from "../kept-ids";
 import { visibleName, visibleWords } from "../names";
 import { log } from "../rights/activity-log";
+import { nameChanges } from "../rights/change-names";
 import { announceOrg } from "../rights/org-members";
 import type { Standing } from "../rights/standing";
 import { placeTables } from "../rights/tables";
@@ -116,7 +117,7 @@ export function lobbySettingsRoutes(service: Service): Routes {
     [`PUT ${place}/settings`]: async (call) => {
       const { rev, ...changes } = await call.json(changesBody);
       const change = (lobby: LobbyRecord) => withChanges(service, lobby, changes);
-      return save(service, editedOrg(service, call), rev, change, Object.keys(changes).join(", "));
+      return save(service, editedOrg(service, call), rev, change, nameChanges(changes));
     },
 
     [`POST ${place}/template`]: async (call) => {

@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import { ApplicationRecord } from "../../contract/communities/application-records";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
+import { editRecords } from "../testing/records";
 import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, newCommunity, newRole } from "../testing/talk";
@@ -62,4 +63,20 @@ test("nobody comes in by an application who is banned, or takes it back", async 
   expect((await listed("pending")).pending).toBe(0);
   const again = `POST /v1/communities/${community.orgId}/apply`;
   expect(await refused(eve, again, { answers: ["Please"] })).toBe("banned");
+});
+
+test("of very many, those who have waited longest are shown, and first", async () => {
+  const fay = await newPerson(service, "Fay");
+  const { application } = await apply(fay, "First");
+  await service.restart(() =>
+    editRecords(service.data, (store) => {
+      const known = store.largeTable<{ id: string; createdAt: number }>("applications");
+      const first = known.get(application.id);
+      if (!first) throw new Error("The application is missing");
+      for (let place = 1; place <= 200; place++)
+        known.put({ ...first, id: `app_${place}`, createdAt: first.createdAt + place });
+    }),
+  );
+  const { applications, pending } = await listed("pending");
+  expect([applications[0]?.id, pending]).toEqual([application.id, 201]);
 });

@@ -71,6 +71,7 @@ test("what no other test changes is kept in one piece", async () => {
     await ask(service, owner, `DELETE ${place}`);
   }
   const changes: [route: string, body?: object][] = [
+    [`POST ${org}/official-bots/welcomer/test`, {}],
     [`PATCH ${webhook}`, { name: "Renamed" }],
     [`PUT ${reactionRoles}`, { reactionRoles: [{ emoji: "🎨", roleId: ids.role }] }],
     [`DELETE ${reactionRoles}`],

@@ -5,6 +5,7 @@ import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import { LIMITED, ownLimits, setLimits } from "../org-limits";
 import { log } from "../rights/activity-log";
+import { nameChanges } from "../rights/change-names";
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
@@ -45,7 +46,7 @@ export function platformRoutes(service: Service): Routes {
       if (!org) throw new ApiFailure(404, "not_found", "That community isn't there any more.");
       service.store.together(() => {
         setLimits(service, org.id, limits);
-        log(service, org.id, user.id, { action: "org.limits", detail: Object.keys(limits).join(", ") });
+        log(service, org.id, user.id, { action: "org.limits", detail: nameChanges(limits) });
       });
       return { limits: listLimits(service, org.id) };
     },

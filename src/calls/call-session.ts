@@ -28,8 +28,8 @@ export interface SessionEvents {
   audioBlocked(isBlocked: boolean): void;
   /** Unplugged or taken away during the call, and nothing could take its place. */
   deviceLost(device: "microphone" | "camera"): void;
-  /** Whether the service lets this device speak has changed. */
-  speaking(isAllowed: boolean): void;
+  /** Whether the service lets this device speak. Of who is silenced it takes pictures all the same. */
+  speaking(right: "allowed" | "silenced" | "none"): void;
   shareEnded(name: string): void;
   /** Null when the own share has stopped. */
   shareStats(stats: ShareReport | null): void;
@@ -55,7 +55,10 @@ export interface CallSession {
   disconnect(): Promise<void>;
   /** For what is sent and received from now on. */
   changeKey(key: string): Promise<void>;
-  /** How many of the others can be understood with the call's key, and how many can't. Who is silent counts for neither. */
+  /**
+   * How many of those who were there before can be understood with the call's key, and how many can't. Who is silent counts
+   * for neither.
+   */
   countOpened(): { opened: number; closed: number };
 
   /** Before the connection too: then nothing of a muted microphone is ever sent. */

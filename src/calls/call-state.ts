@@ -130,6 +130,8 @@ export interface CallState {
   watchDismissed: boolean;
   watchStats: VideoStats | null;
   listenOnly: boolean;
+  /** A moderator has muted the user, who can't change that. */
+  silenced: boolean;
 }
 
 export const IDLE_CALL_STATE: CallState = {
@@ -175,4 +177,5 @@ export const IDLE_CALL_STATE: CallState = {
   watchDismissed: false,
   watchStats: null,
   listenOnly: false,
+  silenced: false,
 };

@@ -439,6 +439,26 @@ test("a shared screen keeps to the qualities that the call allows", async () => 
   expect(callOf(engine)).toMatchObject({ screenSharing: true, shareQuality: "high", shareAudio: true });
   await toggleScreenShare(engine);
   expect([session.sharing, callOf(engine).shareQuality]).toEqual([false, null]);
+  mediaRoom.sharesSound = false;
+  await toggleScreenShare(engine, { quality: "high", audio: true });
+  expect(callOf(engine)).toMatchObject({ screenSharing: true, shareAudio: false });
+});
+
+test("who is let speak hears of it, and who is silenced can't turn their microphone on", async () => {
+  const engine = await makeCaller();
+  void startCall(engine, "room", false);
+  await phase(engine, "connected");
+  const session = mediaRoom.last();
+  session.allow("none");
+  await soon(() => expect(callOf(engine)).toMatchObject({ listenOnly: true, micOn: false, notice: null }));
+  session.allow("allowed");
+  expect(callOf(engine)).toMatchObject({ listenOnly: false, notice: expect.stringContaining("can speak") });
+  session.allow("silenced");
+  await toggleMicrophone(engine);
+  expect(callOf(engine)).toMatchObject({ listenOnly: false, silenced: true, micOn: false });
+  session.allow("allowed");
+  await toggleMicrophone(engine);
+  expect(callOf(engine)).toMatchObject({ silenced: false, micOn: true });
 });
 
 test("after an interruption a missed call rings, and a call that is over ends", async () => {

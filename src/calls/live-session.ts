@@ -46,7 +46,7 @@ export function openSession(calls: CallManager, onLost: (reason: string | null) 
     deviceLost(device) {
       calls.patch({ devices: { ...calls.call.devices, [device]: "missing" } });
     },
-    speaking: (isAllowed) => setSpeaking(calls, isAllowed),
+    speaking: (right) => setSpeaking(calls, right),
     shareEnded: (name) => calls.patch({ notice: `${name} stopped sharing their screen` }),
     shareStats: (shareStats) => calls.patch({ shareStats }),
     watchStats: (stats) => calls.patch({ watchStats: keepUnchanged(calls.call.watchStats, stats) }),
@@ -87,10 +87,14 @@ export function awaitPeer(calls: CallManager): void {
 }
 
 /** A moderator has let a listener speak, or has taken that away. */
-function setSpeaking(calls: CallManager, isAllowed: boolean): void {
-  if (!calls.call.voiceRoom) return;
-  calls.patch({ listenOnly: !isAllowed });
-  if (!isAllowed && calls.call.micOn) calls.session?.setMicrophone(false).catch(() => {});
+function setSpeaking(calls: CallManager, right: Parameters<SessionEvents["speaking"]>[0]): void {
+  const { voiceRoom, listenOnly, micOn } = calls.call;
+  if (!voiceRoom) return;
+  calls.patch({ listenOnly: right === "none", silenced: right === "silenced" });
+  if (listenOnly && right === "allowed") {
+    calls.patch({ notice: "You can speak now. Turn on your microphone to be heard." });
+  }
+  if (right !== "allowed" && micOn) calls.session?.setMicrophone(false).catch(() => {});
 }
 
 /** Reads the session's people and shares anew. */
@@ -101,7 +105,9 @@ export function refreshCall(calls: CallManager): void {
   if (!session || !own) return;
   const shares = keepUnchanged(call.shares, session.shares());
   const { micOn, cameraOn, screenOn: screenSharing } = own;
-  calls.patch({ participants, shares, micOn, cameraOn, screenSharing });
+  // A screen may come without the sound that was asked for, and its sound may end before it.
+  const shareAudio = shares.some(({ isLocal, withAudio }) => isLocal && withAudio);
+  calls.patch({ participants, shares, micOn, cameraOn, screenSharing, shareAudio });
   const { watching, watchDismissed } = shownShare(call, shares);
   calls.patch({ watchDismissed });
   if (watching !== call.watching) showShare(calls, watching);

@@ -10,8 +10,8 @@ import { refreshCall } from "./live-session";
 export function toggleMicrophone(engine: Engine): Promise<void> {
   const calls = callManager(engine);
   return inTurn(calls, async () => {
-    const { listenOnly, micOn, devices, deafened } = calls.call;
-    if (listenOnly) return;
+    const { listenOnly, silenced, micOn, devices, deafened } = calls.call;
+    if (listenOnly || silenced) return;
     const on = !micOn || devices.microphone !== null;
     if (on && deafened) applyDeafened(calls, false);
     await switchDevice(calls, "microphone", on);
@@ -30,11 +30,11 @@ export function toggleCamera(engine: Engine): Promise<void> {
 export function toggleDeafen(engine: Engine): Promise<void> {
   const calls = callManager(engine);
   return inTurn(calls, async () => {
-    const { deafened, micOn, listenOnly } = calls.call;
+    const { deafened, micOn, listenOnly, silenced } = calls.call;
     applyDeafened(calls, !deafened);
     if (!deafened) calls.wasMicrophoneOn = micOn;
     const on = deafened && calls.wasMicrophoneOn;
-    if (!listenOnly && on !== micOn) await switchDevice(calls, "microphone", on);
+    if (!listenOnly && !silenced && on !== micOn) await switchDevice(calls, "microphone", on);
   });
 }
 
@@ -43,8 +43,8 @@ export function pushToTalk(engine: Engine, isDown: boolean): Promise<void> {
   const calls = callManager(engine);
   return inTurn(calls, async () => {
     const { pushToTalk: isOn, pttKey } = getPreferences();
-    const { listenOnly, deafened, micOn } = calls.call;
-    if (!isOn || !pttKey || listenOnly) return;
+    const { listenOnly, silenced, deafened, micOn } = calls.call;
+    if (!isOn || !pttKey || listenOnly || silenced) return;
     // With the sound comes back what the key says by then.
     if (deafened) calls.wasMicrophoneOn = isDown;
     else if (micOn !== isDown) await switchDevice(calls, "microphone", isDown);

@@ -8,6 +8,7 @@ import { refreshCall, showShare } from "./live-session";
 import { clampShareQuality, type ShareQuality } from "./share-quality";
 
 const MOST_SHARES = 3;
+const NOTHING_SHARED = { shareQuality: null, shareStats: null };
 
 /** Without options the screen is shared as the last time. */
 export async function toggleScreenShare(engine: Engine, options?: ShareOptions): Promise<void> {
@@ -27,11 +28,7 @@ export async function toggleScreenShare(engine: Engine, options?: ShareOptions):
     if (isStarting) await session.startShare({ ...wanted, quality });
     else await session.stopShare();
     if (session !== calls.session) return;
-    const stopped = { shareQuality: null, shareAudio: false, shareStats: null };
-    calls.patch({
-      error: null,
-      ...(isStarting ? { shareQuality: quality, shareAudio: wanted.audio } : stopped),
-    });
+    calls.patch({ error: null, ...(isStarting ? { shareQuality: quality } : NOTHING_SHARED) });
   } catch (error) {
     showFailure(calls, session, error);
   }

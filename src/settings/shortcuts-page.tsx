@@ -117,8 +117,13 @@ function ShortcutRow({ shortcut: { id, label }, isCaptured, onCapture }: Shortcu
         {isCaptured ? "Press keys…" : keys.length > 0 ? <KeyCaps keys={keys} /> : "Off"}
       </button>
       {combo !== "" && (
-        <button type="button" className="button plain small" onClick={() => bind(id, "")}>
-          Off
+        <button
+          type="button"
+          className="button plain small"
+          aria-label={`Turn off the shortcut for ${label.toLowerCase()}`}
+          onClick={() => bind(id, "")}
+        >
+          Turn off
         </button>
       )}
       <button

@@ -11,6 +11,8 @@ import type { ShellDialog } from "../application/navigation/shell-dialogs";
 import { getPreferences } from "../application/preferences/prefs";
 import { comboFromKeyEvent, type ShortcutId, shortcutForCombo } from "../application/preferences/shortcuts";
 import { useEngine } from "../application/state/engine-context";
+import { isEditableTarget } from "../application/ui/focus";
+import { isWriting } from "../application/ui/stray-typing";
 import { useKeyDown } from "../application/ui/use-key-down";
 import { toggleDeafen, toggleMicrophone } from "../calls/own-media";
 import { markAllRead } from "./menus/reading";
@@ -40,7 +42,8 @@ const COMMANDS: Partial<Record<ShortcutId, Command>> = {
 export function useShortcuts(place: ShortcutPlace, onEscape: () => void): void {
   const engine = useEngine();
   useKeyDown((event) => {
-    if (event.defaultPrevented) return;
+    // "Shift+M" may be a shortcut, and is a letter where somebody writes.
+    if (event.defaultPrevented || (isEditableTarget(event.target) && isWriting(event))) return;
     const id = shortcutForCombo(getPreferences().keybinds, comboFromKeyEvent(event));
     const command = id && COMMANDS[id];
     if (command) {

@@ -9,6 +9,7 @@ import { isInCall } from "../calls/call-state";
 import { type ChooseDevice, chooseMicrophone, chooseSpeaker } from "../calls/chosen-devices";
 import { listAudioDevices } from "../calls/devices";
 import { toggleDeafen, toggleMicrophone } from "../calls/own-media";
+import { SILENCED } from "../calls/ui/call-texts";
 import "./voice-controls.css";
 
 /** One that only rings has nothing to mute yet: what is chosen then holds when it is answered. */
@@ -22,6 +23,7 @@ export function MuteControl() {
   const isListener = useAppState(({ call }) => call.listenOnly);
   const isTalking = useIsTalking() && !isListener;
   const isOn = useAppState(({ call }) => call.micOn);
+  const isSilenced = useAppState(({ call }) => call.silenced);
   const isMuted = isTalking ? !isOn : joinMuted || joinDeafened;
   const toggle = () => {
     if (isTalking) void toggleMicrophone(engine);
@@ -33,7 +35,7 @@ export function MuteControl() {
     <Split
       menu={<DeviceMenuButton kind="audioinput" label="Input device" choose={chooseMicrophone} />}
       label={isMuted ? "Unmute" : "Mute"}
-      title={isTalking ? undefined : later}
+      title={isTalking ? (isSilenced ? SILENCED : undefined) : later}
       isOff={isMuted}
       onToggle={toggle}
     >

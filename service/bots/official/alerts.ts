@@ -17,7 +17,7 @@ import { attempt, type BotAtWork, type BotWork, botAtWork } from "./at-work";
 import { noteChange } from "./changing-bots";
 import { checkChannel } from "./channels";
 import { enterChannel, mayEdit, pickedChannel } from "./setting-up";
-import { findVideoChannel, latestUploads, type Upload } from "./video-site";
+import type { Upload } from "./video-site";
 
 const PAUSE_MS = 10 * 60_000;
 const MOST_AT_ONCE = 10;
@@ -116,7 +116,7 @@ async function follow(
 ): Promise<WatchRecord> {
   checkMayFollow(service, mayEdit(service, call), channelId, roleId);
   const named = readVideoSource(source);
-  const found = named && service.videoSite && (await findVideoChannel(service.videoSite, named));
+  const found = named && (await service.videoSite?.findChannel(named));
   if (!found) {
     throw new ApiFailure(404, "alerts_source_unknown", "YouTube doesn't know that channel.");
   }
@@ -212,7 +212,7 @@ async function checkNow(bot: BotAtWork, { id, uploads }: WatchRecord): Promise<v
   const { watches } = watchTables(service);
   if (!service.videoSite) return;
   const { signal } = stopOf(service);
-  const answer = await latestUploads(service.videoSite, uploads, signal).catch((error: Error) => error);
+  const answer = await service.videoSite.latestUploads(uploads, signal).catch((error: Error) => error);
   if (signal.aborted || !watches.get(id)) return;
   if (answer instanceof Error) {
     attempt(bot, "Check for videos", () => {

@@ -9,6 +9,7 @@ import {
 import { joinOrg } from "../../communities/membership";
 import { ApiFailure, unlessRefused } from "../../failure";
 import { announcePerson } from "../../people/announce";
+import { changeProfile, profileOf } from "../../people/records";
 import { log } from "../../rights/activity-log";
 import { announceOrg, leaveOrg } from "../../rights/org-members";
 import { isBanned } from "../../rights/sanctions";
@@ -18,6 +19,7 @@ import { addBotUser } from "../bot-users";
 import { channelsOf, keepSettings } from "./bot-settings";
 import { CATALOGUE, unavailableReason } from "./catalogue";
 import { enterChannel } from "./setting-up";
+import { keepStandardPicture } from "./standard-picture";
 import { keepTicketSettings } from "./ticket-settings";
 
 export interface BotChanges {
@@ -105,6 +107,9 @@ function turnOn(service: Service, standing: Standing, key: OfficialBot): void {
     throw new ApiFailure(403, "banned", "This bot is banned here. Unban it from the member list first.");
   }
   const userId = known?.userId ?? addBotUser(service, known?.name ?? CATALOGUE[key].name).id;
+  if (profileOf(service, userId).photoRev === null) {
+    changeProfile(service, userId, { photoRev: keepStandardPicture(service, userId, key) });
+  }
   joinOrg(service, org, { userId });
   const { settings } = keep(service, standing, key, { userId });
   // A channel may have gone since it was picked, or be closed to this person. The bot's own check tells of it.

@@ -8,6 +8,7 @@ import { newPerson, type Person, passTime } from "../../testing/people";
 import { serviceForFile } from "../../testing/running";
 import { listen } from "../../testing/socket";
 import { ask, newCommunity, newRole, post, say } from "../../testing/talk";
+import { videoSite } from "./video-site";
 import { marksOf } from "./wordy-game";
 
 const MINUTE = 60_000;
@@ -15,7 +16,7 @@ const DAY = 24 * 60 * MINUTE;
 
 const site = newVideoSite();
 afterAll(() => site.close());
-const service = await serviceForFile({ videoSite: { address: await site.open(), key: "a key" } });
+const service = await serviceForFile({ videoSite: videoSite({ address: await site.open(), key: "a key" }) });
 const ada = await newPerson(service, "Ada");
 const community = await newCommunity(service, ada, "Ben", "Cleo");
 const [ben, cleo] = community.members as [Person, Person];

@@ -6,7 +6,8 @@ import { fillPlaceholders } from "../../../contract/bots/official/bot-texts";
 import { cutText } from "../../../contract/text/cutting";
 import type { EventRecord } from "../../conversations/records";
 import type { Service } from "../../service";
-import type { BotAtWork, BotWork } from "./at-work";
+import { type BotAtWork, type BotWork, botsAtWork } from "./at-work";
+import { CATALOGUE } from "./catalogue";
 import { answer, type Command, commandIn, mentionOf, namedIn, nameIn } from "./commands";
 
 const ORACLE = [
@@ -51,9 +52,11 @@ const BUILT_IN: Readonly<Record<string, Ask>> = {
     awayTable(service).put({ id: `${orgId}:${userId}`, orgId, userId, reason });
     return "I'll tell whoever mentions you. You're back as soon as you write.";
   },
+  /** Nobody has to know which bot answers what. */
   help: (bot) => {
-    const own = settingsOf(bot).commands.map(({ name }) => name);
-    return ["Ask me:", ...[...Object.keys(BUILT_IN), ...own].map((name) => `!${name}`)].join(" ");
+    const ofBots = botsAtWork(bot.service, bot.orgId).flatMap(({ key }) => CATALOGUE[key].commands ?? []);
+    const own = settingsOf(bot).commands.map(({ name }) => `!${name}`);
+    return ["Ask me:", ...ofBots.map(({ usage }) => usage.split(" ")[0]), ...own].join(" ");
   },
 };
 

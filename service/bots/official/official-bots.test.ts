@@ -44,11 +44,19 @@ test("a bot joins as a member with its tag, under the name that it gets, and lea
   expect(refused.status).toBe(403);
   const botId = await turnOnBot(service, community, "helper");
   await ask(service, ada, `PUT ${place()}/official-bots/helper`, { look: { name: " Sprout " } });
+  const helper = async () => {
+    const { bots } = await ask(service, ada, `GET ${place()}/official-bots`);
+    return bots.find(({ key }: { key: string }) => key === "helper");
+  };
   const memberOf = async () => {
     const { members } = await ask(service, ben, `GET ${place()}/members`);
     return members.find(({ id }: { id: string }) => id === botId);
   };
-  expect(await memberOf()).toMatchObject({ displayName: "Sprout", bot: true, orgRole: "MEMBER" });
+  const member = await memberOf();
+  expect(member).toMatchObject({ displayName: "Sprout", bot: true, orgRole: "MEMBER" });
+  // Everybody sees its standard picture, and whoever sets it up is offered no way back to that.
+  expect(member.photoRev).not.toBeNull();
+  expect((await helper()).look.photoRev).toBeNull();
   const dm = await request(service.origin, "POST /v1/conversations/dm", { userId: botId }, ben.token);
   expect(dm.status).toBe(403);
 
@@ -57,8 +65,7 @@ test("a bot joins as a member with its tag, under the name that it gets, and lea
   // Whoever removes it turns it off as well.
   await ask(service, ada, `PUT ${place()}/official-bots/helper`, { enabled: true });
   await ask(service, ada, `DELETE ${place()}/members/${botId}`);
-  const { bots } = await ask(service, ada, `GET ${place()}/official-bots`);
-  expect(bots.find(({ key }: { key: string }) => key === "helper")).toMatchObject({ enabled: false });
+  expect(await helper()).toMatchObject({ enabled: false });
 });
 
 test("newcomers are greeted once, and not again after a restart", async () => {
@@ -133,6 +140,9 @@ test("levels are counted, cheered and rewarded, as far as whoever set that up co
   expect(members[0].customRoles).toMatchObject([{ name: "Gardener" }]);
   await say(service, ben, general(), "!rank");
   expect((await textsIn(service, ada, general())).slice(-1)).toEqual(["Ben: level 1 · 120 XP · #1 here"]);
+  await say(service, ben, general(), "!help");
+  const help = (await textsIn(service, ada, general())).at(-1);
+  expect(help).toMatch(/^Ask me: !help .*!rank !top !rules$/);
 
   const { leaderboards } = await ask(service, ada, `GET ${place()}/lobby`);
   expect(leaderboards.find(({ board }: { board: string }) => board === "levels").entries[0]).toMatchObject({
@@ -149,6 +159,8 @@ test("the log tells what changes to those who read it, and nothing of what was s
   await seen("🗒️ Ada deleted a message by Ben in #general", channelId);
   await ask(service, ada, `PUT ${place()}/members/${ben.userId}/nickname`, { nickname: "Benny" });
   await seen("🗒️ Ada changed the nickname of Ben", channelId);
+  await ask(service, ada, `PUT ${place()}/settings`, { name: "Makers", inviteSlug: null });
+  await seen("🗒️ Ada changed the community · name, custom invitation link", channelId);
   expect((await textsIn(service, ada, channelId)).join()).not.toContain("secret");
 });
 

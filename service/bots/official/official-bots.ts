@@ -15,7 +15,7 @@ import type { Call } from "../../http";
 import { nameOrBlank } from "../../names";
 import { announcePerson } from "../../people/announce";
 import { changeProfile, profileOf } from "../../people/records";
-import { keepPicture, nextRevision, removePicture } from "../../pictures";
+import { keepPicture, nextRevision } from "../../pictures";
 import { standingIn } from "../../rights/standing";
 import type { Routes } from "../../router";
 import type { Service } from "../../service";
@@ -23,6 +23,7 @@ import { botAtWork } from "./at-work";
 import { CATALOGUE, describeCatalogue, unavailableReason } from "./catalogue";
 import { changeOfficialBot, isOff, keep, newBot, noteChange, turnedOn } from "./changing-bots";
 import { mayEdit } from "./setting-up";
+import { keepStandardPicture, STANDARD } from "./standard-picture";
 import { greet } from "./welcomer";
 
 const LARGEST_PICTURE = 512 * 1024;
@@ -40,7 +41,7 @@ const changesBody = v.object({
 
 export function officialBotRoutes(service: Service): Routes {
   const place = "/v1/orgs/:org/official-bots";
-  const changePicture = (call: Call, change: (userId: string, before: number | null) => number | null) => {
+  const changePicture = (call: Call, change: (userId: string, before: number | null) => number) => {
     const standing = mayEdit(service, call);
     const key = keyIn(call);
     const { userId } = turnedOn(service, standing, key);
@@ -81,10 +82,7 @@ export function officialBotRoutes(service: Service): Routes {
     },
 
     [`DELETE ${place}/:key/avatar`]: (call) =>
-      changePicture(call, (userId) => {
-        removePicture(service, userId);
-        return null;
-      }),
+      changePicture(call, (userId) => keepStandardPicture(service, userId, keyIn(call))),
 
     [`POST ${place}/welcomer/test`]: (call) => {
       const standing = mayEdit(service, call);
@@ -108,6 +106,7 @@ function describe(service: Service, bot: OfficialBotRecord, canEdit: boolean) {
   const { key, orgId, userId, name, updatedAt } = bot;
   const reason = unavailableReason(service, key);
   const settings = key === "tickets" ? ticketSettings(service, orgId) : bot.settings;
+  const photoRev = userId === null ? null : profileOf(service, userId).photoRev;
   return {
     key,
     name: CATALOGUE[key].name,
@@ -118,7 +117,7 @@ function describe(service: Service, bot: OfficialBotRecord, canEdit: boolean) {
     look: {
       name,
       displayName: name ?? CATALOGUE[key].name,
-      photoRev: userId === null ? null : profileOf(service, userId).photoRev,
+      photoRev: photoRev === STANDARD ? null : photoRev,
     },
     settings: canEdit ? settings : null,
     updatedAt: updatedAt || null,

@@ -2,7 +2,14 @@
 import * as v from "valibot";
 import type { VideoSource } from "../../../contract/bots/official/video-source";
 
-export interface VideoSiteAccess {
+export interface VideoSite {
+  /** Null for a channel that the site doesn't know. */
+  findChannel(source: VideoSource): Promise<VideoChannel | null>;
+  /** The oldest first. */
+  latestUploads(playlistId: string, signal: AbortSignal): Promise<Upload[]>;
+}
+
+interface VideoSiteAccess {
   /** Where its programming interface answers. */
   address: string;
   key: string;
@@ -61,8 +68,14 @@ export interface Upload {
   publishedAt: number;
 }
 
-/** Null for a channel that the site doesn't know. */
-export async function findVideoChannel(
+export function videoSite(access: VideoSiteAccess): VideoSite {
+  return {
+    findChannel: (source) => findVideoChannel(access, source),
+    latestUploads: (playlistId, signal) => latestUploads(access, playlistId, signal),
+  };
+}
+
+async function findVideoChannel(
   access: VideoSiteAccess,
   { by, name }: VideoSource,
 ): Promise<VideoChannel | null> {
@@ -72,8 +85,7 @@ export async function findVideoChannel(
   return { id: found.id, name: found.snippet.title, uploads: found.contentDetails.relatedPlaylists.uploads };
 }
 
-/** The oldest first. */
-export async function latestUploads(
+async function latestUploads(
   access: VideoSiteAccess,
   playlistId: string,
   signal: AbortSignal,

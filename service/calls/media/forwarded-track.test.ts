@@ -1,5 +1,5 @@
-import { expect, it } from "vitest";
-import { type RtcpPacket, RtcpSenderInfo, RtpHeader, RtpPacket } from "werift";
+import { expect, it, onTestFinished, vi } from "vitest";
+import { type RtcpPacket, type RtcpReceiverInfo, RtcpSenderInfo, RtpHeader, RtpPacket } from "werift";
 import { DownlinkCapacity } from "./downlink-capacity";
 import { type Layer, newLayer as layer, noteClock, type Wire } from "./forwarded-stream";
 import { ForwardedTrack } from "./forwarded-track";
@@ -123,6 +123,23 @@ it("leaves out pictures between the others for a slow line where there is one si
     "true,false,true,true",
   ]);
   expect(sent.map(({ sequence }) => sequence)).toEqual([12, 13, 14, 15]);
+});
+
+it("doesn't hold what never arrived here against the line of who misses it", () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { track, page, capacity, film } = camera();
+  const picture = layer(1, 0);
+  const send = (number: number) => {
+    vi.setSystemTime(number * 10);
+    if (number % 10 > 0) film(picture, number, number === 1, 1);
+  };
+  for (let number = 1; number < 1600; number++) send(number);
+  const report = (at: number) => track.receiveReport(page, { highestSequence: 1589 } as RtcpReceiverInfo, at);
+  for (let time = 0; time < 4; time++) report(16_000 + time);
+  expect(capacity.stepsDown).toBe(0);
+  for (let time = 0; time < 4; time++) report(17_000 + time * 1000);
+  expect(capacity.stepsDown).toBe(1);
 });
 
 it("sends nothing of a track that is silenced", () => {

@@ -25,6 +25,8 @@ export class UplinkCapacity {
   limit: number | null = null;
   /** By how much everything comes later than at best. */
   wait = 0;
+  /** Of the reports since the last look. One alone may be late because a computer is busy. */
+  private waits: number[] = [];
   private tolerated = TOLERATED;
   private quickest: { sentAt: number; heardAt: number } | null = null;
   private full = { at: Number.NEGATIVE_INFINITY, speed: 0 };
@@ -41,8 +43,9 @@ export class UplinkCapacity {
   noteReport(sentAt: number, heardAt: number): void {
     const { quickest } = this;
     const passed = heardAt - (quickest?.heardAt ?? heardAt);
-    this.wait = Math.max(0, passed * (1 - DRIFT) - (sentAt - (quickest?.sentAt ?? sentAt)));
-    if (this.wait === 0) this.quickest = { sentAt, heardAt };
+    const wait = Math.max(0, passed * (1 - DRIFT) - (sentAt - (quickest?.sentAt ?? sentAt)));
+    if (wait === 0) this.quickest = { sentAt, heardAt };
+    this.waits.push(wait);
   }
 
   /** All packets of a page are numbered together. Answers whether there is a limit to be told. */
@@ -65,6 +68,8 @@ export class UplinkCapacity {
     const speed = (bits * 1000) / (now - this.lookedAt);
     const lost = 1 - packets / expected;
     const isDraining = now - this.full.at < DRAINING_MS;
+    if (this.waits.length > 0) this.wait = Math.min(...this.waits);
+    this.waits = [];
     this.lookedAt = now;
     this.heard = { bits: 0, packets: 0, expected: 0 };
     // What is lost though little is sent would be lost at any speed.

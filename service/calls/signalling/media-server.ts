@@ -20,6 +20,7 @@ import {
   WrappedJoinRequest_Compression,
 } from "@livekit/protocol";
 import { type WebSocket, WebSocketServer } from "ws";
+import { Limits } from "../../limits";
 import type { Guest, MediaRights } from "./guest";
 import { Participant } from "./participant";
 import { Room } from "./room";
@@ -27,6 +28,8 @@ import { Room } from "./room";
 /** From this version of the protocol on, pages agree with the server on their data channels beforehand. */
 const SERVER = new ServerInfo({ version: "1.9.0", protocol: 18, edition: ServerInfo_Edition.Standard });
 const FORMATS = ["audio/opus", "video/VP8"].map((mime) => new Codec({ mime }));
+/** Each makes the others agree on their connections anew. */
+const ENTRIES = { times: 30, withinMs: 60_000 };
 const PING = { pingInterval: 5, pingTimeout: 15 };
 const LONGEST_MESSAGE = 1024 * 1024;
 /** More than any offer takes, and little enough that a small request can't fill the memory. */
@@ -34,6 +37,7 @@ const LONGEST_JOIN = { maxOutputLength: 1024 * 1024 };
 
 export class MediaServer {
   private readonly rooms = new Map<string, Room>();
+  private readonly entries = new Limits(Date.now);
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE });
 
   constructor(
@@ -48,8 +52,11 @@ export class MediaServer {
     const { searchParams } = new URL(request.url ?? "/", "http://127.0.0.1");
     const guest = this.admit(searchParams.get("access_token") ?? "");
     const join = readJoin(searchParams.get("join_request") ?? "");
-    if (!guest || !join) socket.end(`HTTP/1.1 ${guest ? "400 Bad Request" : "401 Unauthorized"}\r\n\r\n`);
-    else {
+    const isTooSoon = guest && !join?.reconnect && this.entries.count(guest.identity, ENTRIES) > 0;
+    if (!guest || !join || isTooSoon) {
+      const refusal = isTooSoon ? "429 Too Many Requests" : guest ? "400 Bad Request" : "401 Unauthorized";
+      socket.end(`HTTP/1.1 ${refusal}\r\n\r\n`);
+    } else {
       this.sockets.handleUpgrade(request, socket, head, (page) => {
         if (join.reconnect) this.welcomeBack(page, guest, join);
         else this.welcome(page, guest, join);

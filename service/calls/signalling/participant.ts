@@ -16,7 +16,7 @@ import {
   SignalRequest,
   SignalResponse,
   TrackPublishedResponse,
-  type TrackSource,
+  TrackSource,
   TrackUnpublishedResponse,
   type UpdateSubscription,
 } from "@livekit/protocol";
@@ -42,6 +42,8 @@ export interface Company {
 type Message = SignalResponse["message"];
 
 const MOST_ALIKE = 2;
+/** The sound of a screen belongs to its picture. It isn't heard either. */
+const SILENT_SOURCES = [TrackSource.CAMERA, TrackSource.SCREEN_SHARE, TrackSource.SCREEN_SHARE_AUDIO];
 
 export class Participant {
   readonly sid = newSid("PA_");
@@ -70,7 +72,7 @@ export class Participant {
 
   describe(isHere: boolean): ParticipantInfo {
     const { identity, name, metadata } = this.guest;
-    const { mayPublish } = this.rights;
+    const { mayPublish, isMuted } = this.rights;
     const published = [...this.publications.values()].filter(({ media }) => media);
     return new ParticipantInfo({
       identity,
@@ -87,6 +89,8 @@ export class Participant {
         canSubscribe: true,
         canPublish: mayPublish,
         canPublishData: mayPublish,
+        // None stand for all.
+        canPublishSources: isMuted ? SILENT_SOURCES : [],
       }),
     });
   }

@@ -10,7 +10,7 @@ import { cutText } from "../../../contract/text/cutting";
 import { textFinder } from "../../../contract/text/searching";
 import { DAY_MS } from "../../../contract/time/durations";
 import { path } from "../api/path";
-import { ensureUsers } from "../engine/connection/people";
+import { ensureSenders } from "../engine/connection/people";
 import type { Engine } from "../engine/engine";
 import { ingest } from "../engine/messages/receive";
 import { findMessages } from "../history/backup-copies";
@@ -152,9 +152,6 @@ async function fetchMatches(engine: Engine, text: string, conversationId?: strin
   const { messages } = answer;
   for (const message of messages) await ingest(engine, message, { history: true });
   // Results show their senders, and `from:` looks at their names.
-  await ensureUsers(
-    engine,
-    messages.map(({ senderUserId }) => senderUserId),
-  );
+  await ensureSenders(engine, messages);
   return messages.length;
 }

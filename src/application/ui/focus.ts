@@ -38,8 +38,10 @@ export function useFocusTrap(
       if (!container.contains(focused) && focused?.closest(".menu")) return;
       // From the container itself, a step back would reach the page behind it.
       const inside = focused !== container && container.contains(focused);
-      const stops = stopsIn(container);
-      const target = nextStop(stops, focused, event.shiftKey, wrap, inside);
+      // Such as a call that rings. It is reached after the dialog.
+      const above = [...document.querySelectorAll<HTMLElement>("[data-above-dialogs]")].flatMap(stopsIn);
+      const stops = [...stopsIn(container), ...above];
+      const target = nextStop(stops, focused, event.shiftKey, wrap || above.length > 0, inside);
       if (target || wrap || stops.length === 0) event.preventDefault();
       target?.focus();
     };

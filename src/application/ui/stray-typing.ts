@@ -111,7 +111,7 @@ function goOnSoon(): void {
 }
 
 /** Also "v" with the key that makes it paste. */
-function isWriting(event: KeyboardEvent): boolean {
+export function isWriting(event: KeyboardEvent): boolean {
   const { key, code, ctrlKey, metaKey, altKey } = event;
   if (ctrlKey !== metaKey && !altKey && code === "KeyV") return true;
   const isChord =
@@ -153,6 +153,7 @@ document.addEventListener(
     if (!(target instanceof Element)) return;
     wanted.set(target, isWanted(target));
     last = target;
+    if (target !== offered) offered = null;
     const used = places.find(({ field }) => field.current === target);
     if (used) places = [...places.filter((place) => place !== used), used];
     goOnSoon();

@@ -68,6 +68,17 @@ test("a bot is turned on, and its settings go out together as far as they have c
   expect(sent?.body).toEqual({ settings: { messages: ["Hi", "Hello"] } });
 });
 
+test("a reward's level can be cleared and written anew", async () => {
+  await show("levels", { enabled: true, settings: { roleRewards: [{ level: 5, roleId: "r1" }] } });
+  const level = (await open("levels")).getByRole<HTMLInputElement>("spinbutton", { name: "Level" });
+  await userEvent.clear(level);
+  await userEvent.type(level, "20");
+  expect(level.value).toBe("20");
+  await userEvent.clear(level);
+  await userEvent.tab();
+  expect(level.value).toBe("20");
+});
+
 test("a refusal leaves the switch as it was and says why", async () => {
   const engine = await show("helper", { enabled: false, settings: null });
   engine.answers["PUT /v1/orgs/o1/official-bots/helper"] = new ApiError(403, "limit_reached", "Full.");

@@ -4,6 +4,7 @@ import { integer, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { serviceCache } from "../../application/state/service-cache";
+import { fetchCommunityOfficialBots } from "../official/official-bots-api";
 
 const WordyGame = record({
   day: v.string(),
@@ -40,6 +41,9 @@ const FRESH_MS = 5 * 60_000;
 /** Every channel's head asks for it, so it is asked for rarely. Where it can't be had, there is none. */
 export const wordyChannels = serviceCache({
   load: async (engine, orgId: string) => {
+    const { bots } = await fetchCommunityOfficialBots(engine, orgId).catch(() => ({ bots: [] }));
+    // Where nobody plays, the service would refuse to tell of a game.
+    if (!bots.some(({ key, enabled }) => key === "wordy" && enabled)) return { channelId: null };
     const game = await fetchWordyGame(engine, orgId).catch(() => null);
     return { channelId: game?.channelId ?? null };
   },

@@ -162,15 +162,13 @@ function Keyboard({ game, isLocked, onPress }: KeyboardProps) {
             </button>
           )}
           {Array.from(row, (letter) => (
-            <button
+            <LetterKey
               key={letter}
-              type="button"
-              data-mark={best.get(letter)}
-              disabled={isLocked}
-              onClick={() => onPress(letter)}
-            >
-              {letter.toUpperCase()}
-            </button>
+              letter={letter}
+              mark={best.get(letter)}
+              isLocked={isLocked}
+              onPress={onPress}
+            />
           ))}
           {index === 2 && (
             <button
@@ -186,5 +184,25 @@ function Keyboard({ game, isLocked, onPress }: KeyboardProps) {
         </div>
       ))}
     </div>
+  );
+}
+
+interface LetterKeyProps extends Omit<KeyboardProps, "game"> {
+  letter: string;
+  mark: WordyMark | undefined;
+}
+
+function LetterKey({ letter, mark, isLocked, onPress }: LetterKeyProps) {
+  const name = letter.toUpperCase();
+  return (
+    <button
+      type="button"
+      aria-label={mark && `${name}, ${WORDY_MARK_LABELS[mark]}`}
+      data-mark={mark}
+      disabled={isLocked}
+      onClick={() => onPress(letter)}
+    >
+      {name}
+    </button>
   );
 }

@@ -23,7 +23,7 @@ export function makeCallKey(): string {
 /** A call keeps its first key as long as that fits: nobody can put another in its place by sending it. */
 export class CallKeyStore {
   private readonly keys = new RecentCalls<CallKey>();
-  /** The last that each person has sent, by their ids. */
+  /** The last that each person has sent, by their ids: the one that has been there the longest first. */
   private readonly sent = new RecentCalls<Map<string, CallKey>>();
   private readonly waiting: (() => void)[] = [];
 
@@ -39,6 +39,8 @@ export class CallKeyStore {
   accept(key: CallKey): "accepted" | "duplicate" | "malformed" {
     if (!isCallKey(key.key)) return "malformed";
     const sent = this.sent.get(key.callId) ?? new Map();
+    // Whoever sends one after the other would keep the others' from their turn.
+    if (sent.get(key.fromUserId)?.key !== key.key) sent.delete(key.fromUserId);
     this.sent.set(key.callId, sent.set(key.fromUserId, { ...key }));
     if (this.keys.has(key.callId)) return "duplicate";
     this.keys.set(key.callId, { ...key });

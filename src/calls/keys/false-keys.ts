@@ -1,6 +1,7 @@
 /**
  * Everybody in a voice room may hand out its key, and somebody may hand out a false one. Then the others can't be
- * understood, and another of the keys that were sent takes its place.
+ * understood, and another of the keys that were sent takes its place. Whoever was there first has the right one: nobody
+ * follows those who came later.
  */
 import type { CallManager } from "../call-manager";
 import { deriveCallVerification } from "./call-verification";
@@ -20,9 +21,9 @@ export function lookAfterKey(calls: CallManager): void {
 }
 
 async function tryAnotherKey(calls: CallManager): Promise<void> {
-  const { call, engine, keys, session, turn } = calls;
+  const { call, keys, session, turn } = calls;
   const present = call.callId ? keys.get(call.callId) : null;
-  if (!session || !present || present.fromUserId === engine.device.userId) return;
+  if (!session || !present) return;
   const { opened, closed } = session.countOpened();
   // Some may have a false key themselves.
   if (closed <= opened) return;

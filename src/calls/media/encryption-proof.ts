@@ -75,12 +75,13 @@ export class EncryptionProofTracker {
     );
   }
 
-  /** How many of the others are proven, and how many send only what fails. */
-  countOpened(): { opened: number; closed: number } {
+  /** How many of these people are proven, and how many send only what fails. */
+  countOpened(identities: readonly string[]): { opened: number; closed: number } {
     const people = new Map<string, boolean>();
-    for (const [key, { identity, isRemote }] of this.tracks) {
+    for (const [key, { identity }] of this.tracks) {
       const state = this.states.get(key);
-      if (isRemote && state) people.set(identity, people.get(identity) || state === "proven");
+      if (identities.includes(identity) && state)
+        people.set(identity, people.get(identity) || state === "proven");
     }
     const opened = [...people.values()].filter(Boolean).length;
     return { opened, closed: people.size - opened };

@@ -191,7 +191,12 @@ export class LiveKitSession implements CallSession {
   }
 
   countOpened(): { opened: number; closed: number } {
-    return this.connection?.guard.proof.countOpened() ?? { opened: 0, closed: 0 };
+    const { room, guard } = this.connection ?? {};
+    const { joinedAt = new Date() } = room?.localParticipant ?? {};
+    const earlier = [...(room?.remoteParticipants.values() ?? [])].filter((other) => {
+      return (other.joinedAt ?? joinedAt) <= joinedAt;
+    });
+    return guard?.proof.countOpened(earlier.map(({ identity }) => identity)) ?? { opened: 0, closed: 0 };
   }
 
   /**

@@ -8,6 +8,7 @@ import {
   type StatsEntry,
 } from "./media-stats";
 
+const WANTED = { frameRate: 30, maxBitrate: 2_500_000 };
 const PAIR = { id: "pair", type: "candidate-pair", state: "succeeded", localCandidateId: "own" };
 const TRANSPORT = { id: "t", type: "transport", selectedCandidatePairId: "pair" };
 const own = (given: Partial<StatsEntry>): StatsEntry => ({ id: "own", type: "local-candidate", ...given });
@@ -43,7 +44,24 @@ test("of a picture that goes out in several sizes the largest counts", () => {
     qualityLimitationReason,
   });
   const largest = { width: 1280, height: 640, fps: 30, limitation: "cpu" };
-  expect(readOutboundVideo([layer(320, "none"), layer(1280, "cpu"), layer(640, "none")])).toEqual(largest);
+  const layers = [layer(320, "none"), layer(1280, "cpu"), layer(640, "none")];
+  expect(readOutboundVideo(layers, WANTED)).toEqual(largest);
+});
+
+test.each([
+  ["gets enough", { targetBitrate: 2_000_000, framesPerSecond: 3 }, 30, "none"],
+  ["shows hardly anything new", { targetBitrate: 200_000, framesPerSecond: 2 }, 2, "none"],
+  ["leaves out most of the pictures", { targetBitrate: 200_000, framesPerSecond: 3 }, 30, "bandwidth"],
+])("a shared screen that %s", (_, sent, framesPerSecond, limitation) => {
+  const source = { id: "source", type: "media-source", kind: "video", framesPerSecond };
+  const screen = {
+    id: "sent",
+    type: "outbound-rtp",
+    kind: "video",
+    qualityLimitationReason: "none",
+    ...sent,
+  };
+  expect(readOutboundVideo([source, screen], WANTED)?.limitation).toBe(limitation);
 });
 
 test.each([

@@ -1,6 +1,6 @@
 /** What the browser's figures about a connection say of a call. */
 import type { MediaFlow, VideoStats } from "../call-state";
-import { normaliseLimitation, type ShareLimitation } from "../share-quality";
+import { normaliseLimitation, type ShareLimitation, type ShareQualityStep } from "../share-quality";
 
 /** The entries of an `RTCStatsReport` differ by their type, and browsers leave out what they don't know. */
 export interface StatsEntry {
@@ -12,6 +12,7 @@ export interface StatsEntry {
   frameWidth?: number;
   frameHeight?: number;
   framesPerSecond?: number;
+  targetBitrate?: number;
   qualityLimitationReason?: string;
   selectedCandidatePairId?: string;
   state?: string;
@@ -74,14 +75,30 @@ function videoStats({ frameWidth = 0, frameHeight = 0, framesPerSecond = 0 }: St
   return { width: frameWidth, height: frameHeight, fps: Math.round(framesPerSecond) };
 }
 
-/** The largest picture that goes out. */
-export function readOutboundVideo(stats: Stats): (VideoStats & { limitation: ShareLimitation }) | null {
+type Wanted = Pick<ShareQualityStep, "frameRate" | "maxBitrate">;
+
+/** The largest picture that goes out, and what keeps it from what was wanted. */
+export function readOutboundVideo(
+  stats: Stats,
+  wanted: Wanted,
+): (VideoStats & { limitation: ShareLimitation }) | null {
   const area = ({ frameWidth = 0, frameHeight = 0 }: StatsEntry) => frameWidth * frameHeight;
   const [largest] = stats
     .filter((entry) => entry.type === "outbound-rtp" && isVideo(entry))
     .sort((one, other) => area(other) - area(one));
   if (!largest) return null;
-  return { ...videoStats(largest), limitation: normaliseLimitation(largest.qualityLimitationReason) };
+  const named = normaliseLimitation(largest.qualityLimitationReason);
+  const limitation = named === "none" && isStarved(stats, largest, wanted) ? "bandwidth" : named;
+  return { ...videoStats(largest), limitation };
+}
+
+/** For a screen that keeps its size, browsers name no limit: they leave out pictures, down to two a second. */
+function isStarved(stats: Stats, sent: StatsEntry, { frameRate, maxBitrate }: Wanted): boolean {
+  const source = stats.find((entry) => entry.type === "media-source" && isVideo(entry));
+  const { framesPerSecond = 0, targetBitrate = maxBitrate } = sent;
+  // A screen on which nothing moves needs few pictures.
+  const possible = Math.min(source?.framesPerSecond ?? 0, frameRate);
+  return targetBitrate < maxBitrate / 2 && framesPerSecond < possible / 2;
 }
 
 export function readInboundVideo(stats: Stats): VideoStats | null {

@@ -90,7 +90,11 @@ export class OwnTracks {
 
   private watch(room: Room): void {
     const { localParticipant } = room;
-    const tellRights = () => this.events.speaking(mayPublish(localParticipant, Track.Source.Microphone));
+    const tellRights = () => {
+      const hasRight = localParticipant.permissions?.canPublish ?? true;
+      const isHeard = mayPublish(localParticipant, Track.Source.Microphone);
+      this.events.speaking(isHeard ? "allowed" : hasRight ? "silenced" : "none");
+    };
     tellRights();
     room
       .on(RoomEvent.ParticipantPermissionsChanged, (_, { isLocal }) => {

@@ -72,7 +72,7 @@ export class ScreenShareSender {
     const { track, ladder } = this;
     if (!track || !ladder) return;
     const stats = await track.getRTCStatsReport().catch(() => undefined);
-    const sending = readOutboundVideo([...(stats?.values() ?? [])] as StatsEntry[]);
+    const sending = readOutboundVideo([...(stats?.values() ?? [])] as StatsEntry[], ladder.current);
     const isShown = sending !== null && sending.width > 0;
     if (isShown) ladder.sample(sending.limitation, now);
     await this.apply();

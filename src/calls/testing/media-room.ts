@@ -18,11 +18,14 @@ export const mediaRoom = {
   devices: { microphone: null, camera: null } as DeviceIssues | Promise<DeviceIssues>,
   /** Null is a media server that answers. */
   refusal: null as Error | null,
+  /** Whether screens have a sound that can be shared. */
+  sharesSound: true,
   /** The oldest first, those that are over included. */
   sessions: [] as TestSession[],
   clear() {
     mediaRoom.devices = { microphone: null, camera: null };
     mediaRoom.refusal = null;
+    mediaRoom.sharesSound = true;
     mediaRoom.sessions = [];
   },
   /** The newest one. */
@@ -42,6 +45,7 @@ export class TestSession implements CallSession {
   isDeafened = false;
   camera = false;
   sharing = false;
+  sharingSound = false;
   watched: string | null = null;
   /** Whether the microphone was ever on while others could hear it. */
   wasHeard = false;
@@ -82,7 +86,7 @@ export class TestSession implements CallSession {
   }
 
   countOpened(): { opened: number; closed: number } {
-    const others = this.others();
+    const others = this.others().filter(({ id }) => id < this.id);
     const opened = others.filter(({ key }) => key === this.key).length;
     return { opened, closed: others.length - opened };
   }
@@ -95,6 +99,11 @@ export class TestSession implements CallSession {
   async disconnect(): Promise<void> {
     this.isOver = true;
     this.leave();
+  }
+
+  /** A moderator changes who may speak. */
+  allow(right: Parameters<SessionEvents["speaking"]>[0]): void {
+    this.events.speaking(right);
   }
 
   /** The media server ends the connection. */
@@ -120,8 +129,9 @@ export class TestSession implements CallSession {
     this.tell();
   }
 
-  async startShare(_: ShareOptions): Promise<void> {
+  async startShare({ audio }: ShareOptions): Promise<void> {
     this.sharing = true;
+    this.sharingSound = audio && mediaRoom.sharesSound;
     this.tell();
   }
 
@@ -157,9 +167,9 @@ export class TestSession implements CallSession {
   shares(): ScreenShareInfo[] {
     return [...this.others(), this]
       .filter(({ sharing }) => sharing)
-      .map(({ id }) => {
+      .map(({ id, sharingSound: withAudio }) => {
         const isLocal = id === this.id;
-        return { key: `${id}#1`, identity: id, userId: id, name: id, isLocal, withAudio: false, ready: true };
+        return { key: `${id}#1`, identity: id, userId: id, name: id, isLocal, withAudio, ready: true };
       });
   }
 

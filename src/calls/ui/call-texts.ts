@@ -9,6 +9,11 @@ export const CALL_SECURITY_LABELS: Record<Exclude<CallSecurity, "waiting">, stri
   problem: "Encryption problem",
 };
 
+/** Whoever only listens sends no picture either. */
+export const LISTENS_ONLY = "You can only listen in this voice channel";
+/** Why one's microphone does nothing. */
+export const SILENCED = "A moderator has muted you in this community";
+
 const END_REASONS = new Map([
   ["declined", "Declined"],
   ["busy", "Busy on another call"],

@@ -18,6 +18,7 @@ export function IncomingCallCard() {
     <section
       className="incoming-call-card"
       role="alertdialog"
+      data-above-dialogs
       aria-label={isVideo ? `Incoming video call from ${title}` : `Incoming voice call from ${title}`}
     >
       <div className="incoming-call-card-who" role="alert">

@@ -17,7 +17,13 @@ export function MiniCallWindow() {
   const isEnded = useAppState(({ call }) => call.phase === "ended");
   useRoom(style === undefined);
   return (
-    <section ref={frame} className="mini-call-window" style={style} aria-label={`Call with ${title}`}>
+    <section
+      ref={frame}
+      className={style ? "mini-call-window moved" : "mini-call-window"}
+      style={style}
+      aria-label={`Call with ${title}`}
+      data-above-dialogs
+    >
       <button
         type="button"
         className="mini-call-window-grip"
@@ -52,10 +58,12 @@ export function MiniCallWindow() {
   );
 }
 
-/** In its usual place it would hide the newest messages: they step back for it. */
+/** It would hide buttons of dialogs, and in its usual place the newest messages: they step back for it. */
 function useRoom(isInPlace: boolean): void {
   useLayoutEffect(() => {
-    document.body.classList.toggle("with-mini-call", isInPlace);
-    return () => document.body.classList.remove("with-mini-call");
+    const { classList } = document.body;
+    classList.add("with-mini-call");
+    classList.toggle("in-place", isInPlace);
+    return () => classList.remove("with-mini-call", "in-place");
   }, [isInPlace]);
 }

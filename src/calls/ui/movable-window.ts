@@ -100,5 +100,5 @@ export function useMovableWindow(frame: RefObject<HTMLElement | null>) {
 
 function placeOnPage({ x, y }: MiniCallPosition): CSSProperties {
   const area = visibleViewportRect();
-  return { inset: "auto", left: area.left + x, top: area.top + y };
+  return { "--left": `${area.left + x}px`, "--top": `${area.top + y}px` } as CSSProperties;
 }

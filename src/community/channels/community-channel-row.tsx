@@ -151,6 +151,7 @@ function AccessChoice({ channel, name, action, onChoose }: AccessChoiceProps) {
       </select>
       {opening && (
         <OpenChannelDialog
+          lasting="whoever is in it by then stays"
           name={`#${name}`}
           onClose={() => setOpening(null)}
           onConfirm={() => take(opening)}

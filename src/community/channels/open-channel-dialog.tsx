@@ -3,12 +3,14 @@ import { ModalDialog } from "../../application/ui/dialogs/dialog";
 interface OpenChannelDialogProps {
   /** As people see it, such as "#board". */
   name: string;
+  /** What can't be undone by closing it again. */
+  lasting: string;
   onClose: () => void;
   onConfirm: () => void;
 }
 
 /** Asks before what was private can be read by others. */
-export function OpenChannelDialog({ name, onClose, onConfirm }: OpenChannelDialogProps) {
+export function OpenChannelDialog({ name, lasting, onClose, onConfirm }: OpenChannelDialogProps) {
   const footer = (
     <>
       <button type="button" className="button secondary" data-autofocus onClick={onClose}>
@@ -22,7 +24,7 @@ export function OpenChannelDialog({ name, onClose, onConfirm }: OpenChannelDialo
   return (
     <ModalDialog title={`Open ${name} to others?`} onClose={onClose} footer={footer}>
       <p>Everyone it's for can then read all of it, also what was said while it was private.</p>
-      <p>You can make it private again, but whoever is in it by then stays.</p>
+      <p>You can make it private again, but {lasting}.</p>
     </ModalDialog>
   );
 }

@@ -119,6 +119,7 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
     opening.show((close) => (
       <OpenChannelDialog
         name={name}
+        lasting="nobody forgets what they have read by then"
         onClose={close}
         onConfirm={() => {
           close();

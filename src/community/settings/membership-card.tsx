@@ -37,7 +37,7 @@ export function MembershipCard({ org, permissions }: Pick<OrgDetail, "org" | "pe
         )}
       </div>
       {!canLeave && (
-        <p className="faint">You're the only owner. Make someone else an owner (People) before you leave.</p>
+        <p className="faint">You're the only owner. Make someone else an owner (Members) before you leave.</p>
       )}
       {ui}
     </Card>

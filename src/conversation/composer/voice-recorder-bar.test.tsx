@@ -1,5 +1,7 @@
 import { act, cleanup, fireEvent, screen } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
+import { onDesktopSettings } from "../../application/navigation/desktop-settings";
+import { RefusedDeviceError } from "../../application/refused-device";
 import type { VoiceRecording } from "../../media/voice/voice-recorder";
 import { makeEngine } from "../../testing/engine";
 import { renderSignedIn } from "../../testing/signed-in";
@@ -11,6 +13,7 @@ const microphone = vi.hoisted(() => ({
   recording: null as VoiceRecording | null,
   reachLimit: () => {},
   cancelled: false,
+  start: async () => {},
 }));
 
 vi.mock("../../media/voice/voice-recorder", () => ({
@@ -19,7 +22,7 @@ vi.mock("../../media/voice/voice-recorder", () => ({
     constructor(onLimit: () => void) {
       microphone.reachLimit = onLimit;
     }
-    start = async () => {};
+    start = () => microphone.start();
     stop = async () => microphone.recording;
     cancel = () => {
       microphone.cancelled = true;
@@ -86,4 +89,14 @@ it("keeps what was said when its speaker looks into another conversation, unless
   fireEvent.click(await button("Cancel recording"));
   await open();
   await button("Cancel recording");
+});
+
+it("leads to where a refused microphone is allowed again", async () => {
+  vi.spyOn(microphone, "start").mockRejectedValueOnce(new RefusedDeviceError("microphone"));
+  const opened = vi.fn();
+  const stop = onDesktopSettings(opened);
+  await renderSignedIn(<Bar />, await makeEngine());
+  fireEvent.click(await button("Desktop settings"));
+  expect(opened).toHaveBeenCalledWith("permissions");
+  stop();
 });

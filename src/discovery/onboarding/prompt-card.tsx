@@ -1,4 +1,5 @@
 import type { OnboardingPrompt } from "../../../contract/communities/onboarding-settings";
+import { moveThroughRadios } from "../../application/ui/forms/radio-keys";
 import "./prompt-card.css";
 
 interface PromptCardProps {
@@ -9,6 +10,7 @@ interface PromptCardProps {
 
 export function PromptCard({ prompt, selected, onToggle }: PromptCardProps) {
   const { title, single, required, options } = prompt;
+  const stop = options.find(({ id }) => selected.has(id)) ?? options[0];
   return (
     <fieldset className="prompt-card" role={single ? "radiogroup" : undefined} aria-label={title}>
       <div className="prompt-card-head">
@@ -24,8 +26,10 @@ export function PromptCard({ prompt, selected, onToggle }: PromptCardProps) {
               type="button"
               className="chip"
               dir="auto"
-              {...(single && { role: "radio", "aria-checked": isSelected })}
-              aria-pressed={isSelected}
+              {...(single
+                ? { role: "radio", "aria-checked": isSelected, tabIndex: id === stop?.id ? 0 : -1 }
+                : { "aria-pressed": isSelected })}
+              onKeyDown={moveThroughRadios}
               onClick={() => onToggle(id)}
             >
               {emoji ? `${emoji} ${answer}` : answer}

@@ -5,7 +5,11 @@
 import { X } from "lucide-react";
 import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
 import { openMenus, useFocusTrap } from "../../application/ui/focus";
+import { useInert } from "../../application/ui/inert";
 import "./settings-frame.css";
+
+/** News stays, which stands in the bar. */
+const BACKGROUND = ".shell > :not(.top-bar, .settings-frame-backdrop)";
 
 interface SettingsFrameProps {
   isPage: boolean;
@@ -16,7 +20,7 @@ interface SettingsFrameProps {
 
 export function SettingsFrame({ isPage, label, onClose, children }: SettingsFrameProps) {
   const frame = useRef<HTMLDivElement>(null);
-  useQuietBackground(!isPage);
+  useInert(BACKGROUND, !isPage);
   // Becoming a window, it leaves the focus where it is: in a field, or in a dialog that was opened on the page.
   const [hasBeenPage, setHasBeenPage] = useState(isPage);
   if (isPage && !hasBeenPage) setHasBeenPage(true);
@@ -60,16 +64,4 @@ export function SettingsFrame({ isPage, label, onClose, children }: SettingsFram
       </div>
     </div>
   );
-}
-
-/** Nobody hears or reaches what lies below the window. News stays, which stands in the bar. */
-function useQuietBackground(isCovered: boolean): void {
-  useEffect(() => {
-    if (!isCovered) return;
-    const panes = document.querySelectorAll<HTMLElement>(".shell > :not(.top-bar, .settings-frame-backdrop)");
-    for (const pane of panes) pane.inert = true;
-    return () => {
-      for (const pane of panes) pane.inert = false;
-    };
-  }, [isCovered]);
 }

@@ -224,15 +224,13 @@ function fileRows(
   return inKnown(state, messages).flatMap(({ message, conversation }) => {
     const { conversationId, sortTs, attachments } = message;
     const place = `${titleOf(engine, state, conversation)} · ${formatListTime(sortTs)}`;
-    return attachments
-      .filter(isFound)
-      .map(({ id, name }) => ({
-        key: `${message.id} ${id}`,
-        icon: <FileIcon size={18} aria-hidden />,
-        title: name,
-        subtitle: `${senderName(message, state)} in ${place}`,
-        open: () => goToMessage(engine, conversationId, message.id),
-      }));
+    return attachments.filter(isFound).map(({ id, name }) => ({
+      key: `${message.id} ${id}`,
+      icon: <FileIcon size={18} aria-hidden />,
+      title: name,
+      subtitle: `${senderName(message, state)} in ${place}`,
+      open: () => goToMessage(engine, conversationId, message.id),
+    }));
   });
 }
 

@@ -102,9 +102,7 @@ async function runSearch(
   const [directory, said, files, pinned] = await Promise.all([
     text ? findByName(engine, text, tab, withDirectory) : {},
     query && (isAll || tab === "messages") ? searchMessages(engine, query) : NOTHING_FOUND,
-    tab === "files" || (isAll && text)
-      ? among(({ attachments }) => attachments.some(isFileFound))
-      : [],
+    tab === "files" || (isAll && text) ? among(({ attachments }) => attachments.some(isFileFound)) : [],
     tab === "pinned" || (isAll && text) ? among((message) => message.pinned && isFound(message.text)) : [],
   ]);
   return { ...said, directory, files, pinned };

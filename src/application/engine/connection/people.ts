@@ -1,4 +1,5 @@
 /** The people whom this account meets: fetched when they first turn up, and kept as the service tells of changes. */
+import type { ServerMessage } from "../../../../contract/messages/message-records";
 import { ApiError } from "../../api/api";
 import { fetchUserProfile } from "../../api/people-api";
 import { mergeUserRecord } from "../../state/state-changes";
@@ -12,7 +13,7 @@ import { SharedLoads } from "./shared-load";
 import { untilAnswered } from "./until-answered";
 
 const fetches = engineMemory(() => new SharedLoads<void>());
-/** Nobody goes by these ids any more, or a webhook speaks under them. */
+/** Nobody goes by these ids any more. */
 const nobody = engineMemory(() => new Set<string>());
 const reviews = engineMemory(() => ({ chain: new SerialChains(), begun: new Set<string>() }));
 
@@ -30,6 +31,15 @@ export async function ensureUser(engine: Engine, userId: string): Promise<void> 
 
 export async function ensureUsers(engine: Engine, userIds: Iterable<string>): Promise<void> {
   await Promise.all([...new Set(userIds)].map((userId) => ensureUser(engine, userId)));
+}
+
+/** Whoever has sent these. Webhooks bring their names along, and nobody goes by their ids. */
+export function ensureSenders(engine: Engine, messages: readonly ServerMessage[]): Promise<void> {
+  const people = messages.filter(({ payload }) => payload.webhook == null);
+  return ensureUsers(
+    engine,
+    people.map(({ senderUserId }) => senderUserId),
+  );
 }
 
 /**

@@ -121,7 +121,7 @@ async function addMessage(engine: Engine, payload: MessagePayload, arrival: Arri
   if (mayReplace) await engine.store.putMessage(message);
   else if (!(await engine.store.insertMessageIfAbsent(message))) return;
   if (!history) {
-    if (!outgoing) await ensureUser(engine, message.senderUserId);
+    if (!outgoing && !message.rich?.webhook) await ensureUser(engine, message.senderUserId);
     show(engine, message);
   }
   await replayPending(engine, conversationId, messageId);

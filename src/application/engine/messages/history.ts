@@ -6,7 +6,7 @@ import { path, withQuery } from "../../api/path";
 import { compareMessages, type LocalMessage } from "../../messages/local-message";
 import { ReadableError } from "../../readable-error";
 import { hasServerFeature } from "../../state/server-features";
-import { ensureUsers } from "../connection/people";
+import { ensureSenders } from "../connection/people";
 import { SharedLoads } from "../connection/shared-load";
 import { type Engine, engineMemory } from "../engine";
 import { ingest } from "./receive";
@@ -39,10 +39,7 @@ export async function fetchHistory(
   if (around !== undefined && !page.messages.some(({ id }) => id === around)) throw notAvailable();
   await ingestPage(engine, page.messages, page.changes);
   // Names are drawn with the messages, not a moment later.
-  await ensureUsers(
-    engine,
-    page.messages.map(({ senderUserId }) => senderUserId),
-  );
+  await ensureSenders(engine, page.messages);
   return page;
 }
 
@@ -116,10 +113,7 @@ export async function messageCollection(
   if (more !== (nextCursor !== null)) throw new ReadableError("Incomplete message collection cursor");
   const newestFirst = (one: ServerMessage, other: ServerMessage) => other.serverTs - one.serverTs;
   await ingestPage(engine, [...messages, ...context].sort(newestFirst), changes);
-  void ensureUsers(
-    engine,
-    messages.map(({ senderUserId }) => senderUserId),
-  );
+  void ensureSenders(engine, messages);
   return {
     messages: await storedCopies(engine, messages),
     context: await storedCopies(engine, context),

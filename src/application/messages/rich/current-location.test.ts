@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { requestCurrentLocation } from "./current-location";
+import { isLocationPossible, requestCurrentLocation } from "./current-location";
 
 function answerWith(getCurrentPosition: Geolocation["getCurrentPosition"] | null) {
   vi.stubGlobal("navigator", { geolocation: getCurrentPosition && { getCurrentPosition } });
@@ -28,4 +28,12 @@ test.each([
 test("says when the browser knows no places", async () => {
   answerWith(null);
   await expect(requestCurrentLocation()).rejects.toThrow("This computer can't share a location.");
+});
+
+test.each([
+  ["denied", false],
+  ["prompt", true],
+])("where the answer is %s, sharing a place is offered: %s", async (state, isPossible) => {
+  vi.stubGlobal("navigator", { geolocation: {}, permissions: { query: async () => ({ state }) } });
+  expect(await isLocationPossible()).toBe(isPossible);
 });

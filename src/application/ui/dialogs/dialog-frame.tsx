@@ -118,7 +118,8 @@ function useNearPosition(dialog: { current: HTMLElement | null }, near: Point | 
       const { offsetWidth, offsetHeight } = element;
       const fromStart = isRightToLeft() ? innerWidth - x : x;
       const start = Math.min(fromStart - offsetWidth - NEAR_PLACEMENT_GAP, innerWidth - offsetWidth - 8);
-      const top = Math.min(y - 24, innerHeight - offsetHeight - 8);
+      const below = Number.parseInt(getComputedStyle(element).getPropertyValue("--room-below-dialogs"), 10);
+      const top = Math.min(y - 24, innerHeight - offsetHeight - 8 - (below || 0));
       setPosition({ insetInlineStart: Math.max(8, start), top: Math.max(8, top) });
     };
     place();

@@ -37,7 +37,7 @@ it("saves with Enter, but nothing that has a problem", async () => {
   const save = vi.fn(async (text: string) => ({ rev: 2, text }));
   render(<TagForm stored={{ rev: 1, text: "SILL" }} save={save} />);
   await userEvent.type(field(), "S{Enter}");
-  screen.getByText("At most four letters.");
+  screen.getByText(/At most four letters\.$/);
   expect(save).not.toHaveBeenCalled();
   await userEvent.type(field(), "{Backspace}{Backspace}{Enter}");
   await screen.findByRole("button", { name: "Saved" });

@@ -66,28 +66,31 @@ export function LevelsSettingsEditor({ settings, change, community }: EditorProp
   );
 }
 
-interface LevelInputProps {
+interface LevelFieldProps {
   level: number;
   onLevel: (level: number) => void;
 }
 
 /** May be empty while somebody types; until there is a new level, the old one counts. */
-function LevelInput({ level, onLevel }: LevelInputProps) {
+function LevelField({ level, onLevel }: LevelFieldProps) {
   const [typed, setTyped] = useState<string | null>(null);
   return (
-    <input
-      className="input"
-      type="number"
-      min={1}
-      max={LIMITS.maxLevel}
-      value={typed ?? level}
-      onChange={({ target }) => {
-        setTyped(target.value);
-        const next = Math.trunc(target.valueAsNumber);
-        if (next >= 1) onLevel(next);
-      }}
-      onBlur={() => setTyped(null)}
-    />
+    <label>
+      Level
+      <input
+        className="input"
+        type="number"
+        min={1}
+        max={LIMITS.maxLevel}
+        value={typed ?? level}
+        onChange={({ target }) => {
+          setTyped(target.value);
+          const next = Math.trunc(target.valueAsNumber);
+          if (next >= 1) onLevel(next);
+        }}
+        onBlur={() => setTyped(null)}
+      />
+    </label>
   );
 }
 
@@ -110,10 +113,7 @@ function Rewards({ orgId, rewards, onChange }: RewardsProps) {
     >
       {rewards.map(({ level, roleId }, index) => (
         <div key={keys[index]} className="setting-fields-row levels-editor-reward">
-          <label>
-            Level
-            <LevelInput level={level} onLevel={(next) => write(index, { level: next })} />
-          </label>
+          <LevelField level={level} onLevel={(next) => write(index, { level: next })} />
           <RolePicker
             orgId={orgId}
             label={`Role for level ${level}`}

@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import type { CallState } from "../../call-state";
 import { makeCallState } from "../testing/call";
 import { callNotices } from "./call-notices";
 
@@ -30,4 +31,13 @@ it("tells what has happened before what can be mended, and nothing of a call tha
   ]);
   expect(callNotices({ ...call, phase: "ended" })).toEqual([]);
   expect(callNotices(makeCallState({ path: "udp · direct" }))).toEqual([]);
+});
+
+it("leads to where a refused device is allowed again, also when the call couldn't begin", () => {
+  const call = makeCallState({ devices: { microphone: "denied", camera: "denied" } });
+  const labels = (given: Partial<CallState>) =>
+    callNotices({ ...call, ...given }).map(({ answer }) => answer?.label);
+  expect(labels({})).toEqual(["Desktop settings", "Desktop settings"]);
+  expect(labels({ phase: "ended", endReason: "error" })).toEqual(["Desktop settings"]);
+  expect(labels({ phase: "ended", endReason: "hangup" })).toEqual([]);
 });

@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from "react";
 import { onRouteChange } from "../../../application/navigation/routes";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { useFocusTrap } from "../../../application/ui/focus";
+import { useInert } from "../../../application/ui/inert";
 import { setMinimized } from "../../call-view";
 import { CallStatus } from "../call-status";
 import { callTitle } from "../call-texts";
@@ -15,6 +16,9 @@ import { orderParticipantsByHand } from "./people-order";
 import { RaiseHandButton, RoomPeopleButton, RoomPeopleList } from "./room-people";
 import "./call-stage.css";
 
+/** News stands above it. */
+const BEHIND = ".shell > :not(.top-bar, .news-line), .top-bar > :not(.news-line)";
+
 export function CallStage() {
   const engine = useEngine();
   const stage = useRef<HTMLElement>(null);
@@ -25,6 +29,7 @@ export function CallStage() {
   const isVoiceRoom = useAppState(({ call }) => call.voiceRoom);
   const code = useAppState(({ call }) => (call.phase === "ended" ? null : call.verification));
   const people = useAppState(({ call }) => orderParticipantsByHand(call).length);
+  useInert(BEHIND, true);
   useFocusTrap(stage, true);
   // Whoever goes to another place, from a notice or by a key, wants to see it.
   useEffect(() => onRouteChange(() => setMinimized(engine, true)), [engine]);

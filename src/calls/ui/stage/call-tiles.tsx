@@ -1,10 +1,11 @@
 /** The people of a call, or the screen that one of them shares with the people beside it. */
 import { Hand, MicOff, ShieldAlert, WifiOff } from "lucide-react";
-import { type CSSProperties, useCallback, useState } from "react";
+import { type CSSProperties, useCallback, useLayoutEffect, useRef, useState } from "react";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
 import { attachVideo } from "../../call-view";
 import { CallAvatar, CallParticipantAvatar } from "../call-avatar";
 import { callTitle } from "../call-texts";
+import { seatPeople } from "./people-order";
 import { ShareViewer } from "./share-viewer";
 import "./call-tiles.css";
 
@@ -15,26 +16,75 @@ export function CallTiles() {
   const share = useAppState(({ call }) =>
     call.shares.find(({ key, isLocal }) => key === call.watching && !isLocal),
   );
+  // A voice room is a place, in which one may well be alone.
+  const isWaiting = useAppState(({ call }) => call.participants.length === 1 && !call.voiceRoom);
   const [isUpright, setUpright] = useState(false);
   if (share) {
     return (
       <div className={isUpright ? "call-tiles-share upright" : "call-tiles-share"}>
         <ShareViewer key={share.key} share={share} onShape={setUpright} />
-        <ul className="call-tiles-strip" aria-label={PEOPLE}>
-          {people.map((identity) => (
-            <CallTile key={identity} identity={identity} isCompact />
-          ))}
-        </ul>
+        <PeopleStrip />
       </div>
     );
   }
   if (people.length === 0) return <CallAlone />;
   return (
-    <ul className="call-tiles" aria-label={PEOPLE} style={gridOf(people.length)}>
+    <ul className="call-tiles" aria-label={PEOPLE} style={gridOf(people.length + (isWaiting ? 1 : 0))}>
+      {isWaiting && <ExpectedTile />}
       {people.map((identity) => (
         <CallTile key={identity} identity={identity} />
       ))}
     </ul>
+  );
+}
+
+function PeopleStrip() {
+  const strip = useRef<HTMLUListElement>(null);
+  const [order, setOrder] = useState<readonly string[]>([]);
+  const [seats, setSeats] = useState(Number.POSITIVE_INFINITY);
+  const seated = useAppState(({ call }) => seatPeople(order, call.participants, seats), shallowEqual);
+  if (!shallowEqual(order, seated)) setOrder(seated);
+  const people = seated.length;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the strip may stay as large as it was when somebody comes
+  useLayoutEffect(() => {
+    const list = strip.current;
+    const frame = list?.parentElement;
+    if (!list || !frame) return;
+    const observer = new ResizeObserver(() => setSeats(countShown(list, frame)));
+    observer.observe(frame);
+    observer.observe(list);
+    return () => observer.disconnect();
+  }, [people]);
+  return (
+    <ul ref={strip} className="call-tiles-strip" aria-label={PEOPLE}>
+      {seated.map((identity) => (
+        <CallTile key={identity} identity={identity} isCompact />
+      ))}
+    </ul>
+  );
+}
+
+/** How many of a list's entries can be seen whole before anybody scrolls. */
+function countShown(list: HTMLElement, frame: HTMLElement): number {
+  const { right, bottom, left } = frame.getBoundingClientRect();
+  return [...list.children].filter((tile) => {
+    const box = tile.getBoundingClientRect();
+    const x = list.scrollLeft;
+    const y = list.scrollTop + frame.scrollTop;
+    return box.left + x >= left && box.right + x <= right && box.bottom + y <= bottom;
+  }).length;
+}
+
+/** Who is called, or has dropped out: a group stands for all of its people. */
+function ExpectedTile() {
+  const title = useAppState(({ call }) => callTitle(call));
+  return (
+    <li className="call-tile">
+      <CallAvatar size={88} />
+      <span className="call-tile-name">
+        <span dir="auto">{title}</span>
+      </span>
+    </li>
   );
 }
 

@@ -15,6 +15,7 @@ import type { CallState } from "../../call-state";
 import { toggleCamera, toggleDeafen, toggleMicrophone } from "../../own-media";
 import { toggleScreenShare } from "../../screen-shares";
 import { screenShareAvailability } from "../../share-availability";
+import { LISTENS_ONLY, SILENCED } from "../call-texts";
 import { CallButton } from "./call-button";
 import { ShareScreenDialog } from "./share-screen-dialog";
 
@@ -23,22 +24,18 @@ export function isCallLive({ call }: { call: CallState }): boolean {
   return call.phase !== "ended" && call.phase !== "incoming" && call.verification !== null;
 }
 
-/** Whoever only listens sends no picture either. */
-const LISTENS_ONLY = "You can only listen in this voice channel";
-
 export function MicrophoneButton() {
   const engine = useEngine();
   const isLive = useAppState(isCallLive);
   const isOn = useAppState(({ call }) => call.micOn);
   const hasIssue = useAppState(({ call }) => call.devices.microphone !== null);
-  const isListener = useAppState(({ call }) => call.listenOnly);
-  const action = isOn ? "Mute" : "Unmute";
+  const bar = useAppState(({ call }) => (call.listenOnly ? LISTENS_ONLY : call.silenced ? SILENCED : null));
   return (
     <CallButton
-      icon={isOn && !isListener ? Mic : MicOff}
-      label={isListener ? LISTENS_ONLY : action}
+      icon={isOn && !bar ? Mic : MicOff}
+      label={bar ?? (isOn ? "Mute" : "Unmute")}
       className={hasIssue ? "warning" : undefined}
-      disabled={!isLive || isListener}
+      disabled={!isLive || bar !== null}
       onClick={() => void toggleMicrophone(engine)}
     />
   );

@@ -1,6 +1,6 @@
 /** Changes the front page beside it. Everything shows there at once, and stands in a draft until it is saved. */
 import { Monitor, ScanEye, Smartphone, X } from "lucide-react";
-import { useId } from "react";
+import { useEffect, useId, useRef } from "react";
 import { afterAsking } from "../../../application/navigation/leaving";
 import { OneTimeSecretBox } from "../../../application/ui/copy";
 import { useQuestion } from "../../../application/ui/dialogs/question";
@@ -33,8 +33,14 @@ export function LobbyEditor({ editor, onClose }: LobbyEditorProps) {
   const question = useQuestion();
   const leaving = `Discard ${changes}?`;
   const discard = () => question.ask({ title: leaving, confirm: "Discard", danger: true }, draft.discard);
+  const place = useRef<HTMLElement>(null);
+  // Whoever opens it, also from afar, goes on in it; in a card's fields they are already.
+  useEffect(() => {
+    if (place.current?.contains(document.activeElement)) return;
+    place.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus({ preventScroll: true });
+  }, []);
   return (
-    <section className="lobby-editor" aria-label="Customize lobby">
+    <section ref={place} className="lobby-editor" aria-label="Customize lobby">
       <EditorHead editor={editor} onClose={afterAsking(onClose)} />
       <DraftForm
         draft={{ ...draft, isDirty: count > 0, discard }}
@@ -109,13 +115,6 @@ function EditorHead({ editor, onClose }: LobbyEditorProps) {
   );
 }
 
-/** The button that led here has gone. */
-function takeLostFocus(panel: HTMLElement | null): void {
-  if (!panel || document.activeElement !== document.body) return;
-  const tab = document.querySelector<HTMLElement>(`[aria-controls="${panel.id}"][aria-selected="true"]`);
-  tab?.focus({ preventScroll: true });
-}
-
 function EditorTabs({ editor }: { editor: LobbyEditorState }) {
   const panel = useId();
   const { Panel } = TABS.find(({ id }) => id === editor.tab) ?? TABS[0];
@@ -128,7 +127,7 @@ function EditorTabs({ editor }: { editor: LobbyEditorState }) {
         onChoose={(tab) => editor.show({ tab })}
         panelId={panel}
       />
-      <div id={panel} ref={takeLostFocus} className="lobby-editor-body scroll" role="tabpanel">
+      <div id={panel} className="lobby-editor-body scroll" role="tabpanel">
         <Panel editor={editor} />
       </div>
     </>

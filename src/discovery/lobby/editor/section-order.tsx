@@ -2,6 +2,7 @@
 import { Eye, EyeOff, GripVertical, Lock } from "lucide-react";
 import { type KeyboardEvent, useRef } from "react";
 import type { LobbySection } from "../../../../contract/communities/lobby-records";
+import { announce } from "../../../application/ui/announce";
 import { useDragReorder } from "../../../application/ui/lists/drag-reorder";
 import { moveListItem } from "../../../application/ui/lists/moving";
 import { STATUS_LABELS } from "../cards/lobby-card";
@@ -54,8 +55,11 @@ function SectionRow({ editor, section }: { editor: LobbyEditorState; section: Lo
     const step = STEPS[event.key];
     if (!step) return;
     event.preventDefault();
-    const place = settings.sections.indexOf(section);
-    draft.change({ sections: moveListItem(settings.sections, place, place + step) });
+    const { sections } = settings;
+    const place = sections.indexOf(section);
+    const moved = moveListItem(sections, place, place + step);
+    draft.change({ sections: moved });
+    announce(`${title}: ${moved.indexOf(section) + 1} of ${moved.length}`);
   };
   return (
     <li className={shown ? "lobby-editor-row" : "lobby-editor-row hidden"} data-drag={key}>
