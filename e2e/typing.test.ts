@@ -1,7 +1,7 @@
 /** Whatever was clicked last: what somebody types next arrives in the message box. */
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import { startCall } from "../service/testing/calls";
 import { newPerson } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
@@ -31,6 +31,12 @@ const dialog = page.getByRole("dialog");
 const menu = page.getByRole("menu");
 const question = page.getByRole("article").filter({ hasText: QUESTION }).first();
 const picture = page.getByRole("button", { name: "Open image dot.png" });
+/** The tools stand at the message that is pointed at, which still moves while others come and change. */
+const pressTool = (name: string) =>
+  vi.waitFor(async () => {
+    await question.hover();
+    await question.getByRole("button", { name }).first().click({ timeout: 2000 });
+  });
 const openMenu = () => question.click({ button: "right" });
 const closeDialog = () => dialog.getByRole("button", { name: "Close", exact: true }).first().click();
 
@@ -70,14 +76,10 @@ const CLICKS: Clicks = {
     await button("Input device").click();
     await page.getByRole("menuitemradio").first().click();
   },
-  "a tool of a message": async () => {
-    await question.hover();
-    await question.getByRole("button", { name: "React 👍" }).click();
-  },
+  "a tool of a message": () => pressTool("React 👍"),
   "a reaction": () => question.getByRole("button", { name: /^👍 1/ }).click(),
   "an emoji to react with": async () => {
-    await question.hover();
-    await question.getByRole("button", { name: "Add reaction" }).first().click();
+    await pressTool("Add reaction");
     await menu.getByText("😀").first().click();
   },
   "a vote": () => page.getByRole("radio", { name: /^Yes/ }).click(),
@@ -195,8 +197,7 @@ test("whoever declines a call, or is called in vain, goes on writing", async () 
 
 test("whoever opens a thread writes in it, and is asked before the words go with it", async () => {
   const reply = page.getByRole("textbox", { name: "Reply in thread" });
-  await question.hover();
-  await question.getByRole("button", { name: "Reply in thread" }).click();
+  await pressTool("Reply in thread");
   await reply.and(page.locator(":focus")).waitFor();
   await page.keyboard.type("Half a ");
   await press(page, "Pinned messages");

@@ -23,14 +23,15 @@ export function keepDoubleClicksInPlace(): void {
   );
   window.addEventListener("click", (event) => isMisplaced && event.detail > 1 && drop(event), true);
   window.addEventListener("dblclick", (event) => isMisplaced && drop(event), true);
-  let begun: Element | null = null;
+  // The conversation around it may be left long before the next key.
+  let begun: WeakRef<Element> | null = null;
   window.addEventListener(
     "keydown",
     (event) => {
       const { activeElement } = document;
       // A key that is held down presses what the focus has gone on to.
-      if (event.repeat && event.key === "Enter" && activeElement !== begun) drop(event);
-      else if (!event.repeat) begun = activeElement;
+      if (event.repeat && event.key === "Enter" && activeElement !== begun?.deref()) drop(event);
+      else if (!event.repeat) begun = activeElement && new WeakRef(activeElement);
     },
     true,
   );

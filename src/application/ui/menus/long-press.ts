@@ -1,5 +1,5 @@
 /** A finger that rests on something asks for its menu, as a right click does. Browsers don't all report that by themselves. */
-import type { PointerEvent } from "react";
+import type { PointerEvent, TouchEvent } from "react";
 
 const HOLD = 500;
 /** A resting finger still moves a little. */
@@ -14,6 +14,8 @@ interface Press {
 
 /** There is one finger to hold at a time. */
 let press: Press | null = null;
+/** Since the menu came, until the next finger. */
+let isHeld = false;
 
 function endPress(): void {
   clearTimeout(press?.timer);
@@ -29,10 +31,13 @@ export function longPressHandlers(
       // The innermost element answers; what lies around it sees the same event.
       if (event.pointerType !== "touch" || !isMeant(event) || press?.event === event.nativeEvent) return;
       endPress();
+      isHeld = false;
       const { currentTarget, clientX, clientY } = event;
       const hold = () => {
         press = null;
-        if (currentTarget.isConnected) onHold(currentTarget, { clientX, clientY });
+        if (!currentTarget.isConnected) return;
+        isHeld = true;
+        onHold(currentTarget, { clientX, clientY });
       };
       press = { event: event.nativeEvent, x: clientX, y: clientY, timer: setTimeout(hold, HOLD) };
     },
@@ -42,5 +47,9 @@ export function longPressHandlers(
     onPointerUp: endPress,
     // The page scrolls instead.
     onPointerCancel: endPress,
+    // Otherwise the finger's leaving counts as a press beside the menu, and closes it.
+    onTouchEnd: (event: TouchEvent) => {
+      if (isHeld) event.preventDefault();
+    },
   };
 }
