@@ -111,14 +111,14 @@ describe("on a stage", () => {
     expect(await receivedBy(adas, ben, "microphone")).toMatchObject({ energy: 0, isMuted: true });
   });
 
-  it("whoever is muted already sees so as soon as they speak", async () => {
+  it("whoever is muted already can't turn on their microphone, but their camera", async () => {
     await ask(service, ada, `PUT /v1/conversations/${stage}/stage/speakers/${ben.userId}`);
     await ask(service, ada, `PUT /v1/orgs/${orgId}/voice/members/${ben.userId}/mute`, { muted: true });
     await expect.poll(mayPublish).toBe(true);
-    await turnOn(bens, "Microphone");
-    await expect
-      .poll(() => bens.evaluate(() => window.room.localParticipant.isMicrophoneEnabled))
-      .toBe(false);
+    await expect(turnOn(bens, "Microphone")).rejects.toThrow("permissions");
+    await turnOn(bens, "Camera");
+    const isOn = () => bens.evaluate(() => window.room.localParticipant.isMicrophoneEnabled);
+    expect(await isOn()).toBe(false);
   });
 });
 

@@ -32,7 +32,12 @@ test("newcomers aren't sent to a channel that has gone, nor does it hold up othe
   const { orgId, channels } = await newCommunity(service, ben);
   const { general: startChannelId, introductions } = channels;
   const settings = `/v1/orgs/${orgId}/settings`;
-  await ask(service, ben, `PUT ${settings}`, { startChannelId });
+  const closed = { subject: "everyone", allow: [], deny: ["channels.view"] };
+  await ask(service, ben, `PUT /v1/conversations/${startChannelId}/overwrites`, closed);
+  const start = () => request(service.origin, `PUT ${settings}`, { startChannelId }, ben.token);
+  expect((await start()).status).toBe(400);
+  await ask(service, ben, `PUT /v1/conversations/${startChannelId}/overwrites`, { ...closed, deny: [] });
+  expect((await start()).status).toBe(200);
   await ask(service, ben, `PATCH /v1/conversations/${startChannelId}`, { archived: true });
   await ask(service, ben, `PUT ${settings}`, { startChannelId, onboardingRequired: true });
   const other = { startChannelId: introductions, onboardingRequired: false };

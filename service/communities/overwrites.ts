@@ -161,7 +161,8 @@ function change(service: Service, target: Target, changed: Overwrite) {
     return syncChannels(service, org, undefined, channels);
   });
   announceOrg(service, org.id);
-  return describe(service, { ...target, overwrites }, removed.size);
+  // Whoever has shut themselves out notices.
+  return describe(service, { ...target, overwrites }, removed.size - Number(removed.has(userId)));
 }
 
 /**

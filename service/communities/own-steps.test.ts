@@ -77,8 +77,9 @@ test("whoever asks to be shut out is, and nobody takes back what others have tak
   expect((await send(mia, rules, { subject: "everyone", allow: [], deny: [] })).status).toBe(403);
   await ask(service, mia, rules, { subject: "everyone", allow: [], deny: [...deny, "channels.view"] });
   expect(await sees(mia, id)).toBe(true);
-  await ask(service, mia, rules, { subject: `user:${mia.userId}`, allow: [], deny: [] });
+  const gone = await ask(service, mia, rules, { subject: `user:${mia.userId}`, allow: [], deny: [] });
   expect(await sees(mia, id)).toBe(false);
+  expect(gone.removed).toBe(0);
 });
 
 test("a channel for a role stays open to the one who takes it from the role", async () => {

@@ -9,6 +9,7 @@ import { log } from "../rights/activity-log";
 import { nameChanges } from "../rights/change-names";
 import { firstStepsTables, questionsOf } from "../rights/first-steps";
 import { endOfStay } from "../rights/guests";
+import { isOpenToAll } from "../rights/open-channels";
 import { announceOrg, countPeople } from "../rights/org-members";
 import type { OrgRecord } from "../rights/records";
 import { demand, type Standing, standingIn } from "../rights/standing";
@@ -121,9 +122,9 @@ function requireOnboarding(service: Service, { id }: OrgRecord, isRequired: bool
 function checkStart(service: Service, org: OrgRecord, channelId?: string | null): void {
   if (!channelId || channelId === org.startChannelId) return;
   const conversation = conversationTables(service).conversations.get(channelId);
-  const { kind, voice, format } = conversation?.channel ?? {};
-  const isForTalk = !voice && format === "text" && kind !== "PRIVATE";
-  if (conversation?.orgId !== org.id || conversation.archived || !isForTalk) {
+  const { voice, format } = conversation?.channel ?? {};
+  const isForTalk = !conversation?.archived && !voice && format === "text";
+  if (conversation?.orgId !== org.id || !isForTalk || !isOpenToAll(service, conversation)) {
     throw new ApiFailure(400, "invalid_request", "Choose a text channel that everybody sees.");
   }
 }

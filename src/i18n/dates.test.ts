@@ -9,6 +9,7 @@ import {
   formatTimeUntil,
   formatterLocale,
   getDateFormatters,
+  inText,
 } from "./dates";
 
 const MINUTE = 60_000;
@@ -53,6 +54,10 @@ test.each([
   [DAY, "Yesterday"],
 ])("%d ms ago reads %s", (passed, text) => {
   expect(formatTimeAgo(NOW - passed, NOW)).toBe(text);
+});
+
+test("in a sentence, yesterday is written small and Monday isn't", () => {
+  expect(["Yesterday", "Today", "Monday"].map(inText)).toEqual(["yesterday", "today", "Monday"]);
 });
 
 test.each([

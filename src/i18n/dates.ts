@@ -142,6 +142,14 @@ function nearDay(daysAgo: 0 | 1): string {
   return first.toLocaleUpperCase(formatterLocale()) + rest.join("");
 }
 
+/** For the middle of a sentence, where "yesterday" is no name as "Monday" is. */
+export function inText(label: string): string {
+  const [first = "", ...rest] = label;
+  return label === nearDay(0) || label === nearDay(1)
+    ? first.toLocaleLowerCase(formatterLocale()) + rest.join("")
+    : label;
+}
+
 export function formatTimeAgo(time: number, now = Date.now()): string {
   const passed = now - time;
   if (passed < 45_000) return awayFromNow(0, "second", (t) => t("time_just_now"));

@@ -78,7 +78,7 @@ test("the settings show what the cache holds when they open", async () => {
   await screen.findByText("The app");
   vi.mocked(desktop.state).mockResolvedValue({ ...DESKTOP_STATE, cacheBytes: 20 * 1024 * 1024 });
   fireEvent.click(screen.getByRole("button", { name: "Desktop settings" }));
-  await screen.findByText(/^20\.0MB used\./);
+  await screen.findByText(/^20\.0 MB used\./);
 });
 
 test("the settings of the account lead to those of the computer", async () => {

@@ -86,10 +86,10 @@ test("what this computer has nothing for can't be switched on", () => {
 
 test("clearing the cache shows its new size", async () => {
   open({}, { state: async () => ({ ...DESKTOP_STATE, cacheBytes: 0 }) });
-  screen.getByText(/^1\.5MB used\./);
+  screen.getByText(/^1\.5 MB used\./);
   await userEvent.click(button("Clear temporary media cache"));
   await screen.findByText("Temporary media cleared. Your account data is preserved.");
-  screen.getByText(/^0\.0MB used\./);
+  screen.getByText(/^0\.0 MB used\./);
 });
 
 test.each([

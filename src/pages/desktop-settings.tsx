@@ -176,8 +176,7 @@ function Cache({ state, text, change, onClear }: SectionProps & { onClear: () =>
   return (
     <Section title={text("desktop_temporary_media_cache")}>
       <p className="muted">
-        {megabytes}
-        {text("desktop_mb_used_account_data_and_encryption_keys_are_kept_separately")}
+        {megabytes} {text("desktop_mb_used_account_data_and_encryption_keys_are_kept_separately")}
       </p>
       <Choice
         label={text("desktop_cache_budget")}

@@ -5,9 +5,9 @@
 import { SharedLoad } from "../application/engine/connection/shared-load";
 import { untilAnswered } from "../application/engine/connection/until-answered";
 import { type Engine, type EngineArea, engineMemory } from "../application/engine/engine";
+import { forgetMessages } from "../application/engine/messages/forgetting";
 import { changeMessage } from "../application/engine/messages/message-status";
 import { reloadStretch } from "../application/engine/messages/windows";
-import { storeSummaryChange } from "../application/engine/reading/conversation-summaries";
 import { readingPlace } from "../application/engine/reading/reading-place";
 import { recount } from "../application/engine/reading/summary-sync";
 import { backupCopies } from "../application/history/backup-copies";
@@ -57,31 +57,11 @@ function isShared({ state }: Engine, { conversationId }: LocalMessage): boolean 
 }
 
 async function forgetShared(engine: Engine, matches: (message: LocalMessage) => boolean): Promise<void> {
-  const { store, state } = engine;
   const isMeant = (message: LocalMessage) =>
     message.kind !== "call" && matches(message) && isShared(engine, message);
-  const gone = await store.findMessages(isMeant, Number.POSITIVE_INFINITY);
-  for (const { id } of gone) await store.removeMessage(id);
   const copies = backupCopies(engine);
   for (const { id } of copies.newest(isMeant)) copies.remove(id);
-  state.update((current) => {
-    const windows = Object.entries(current.messages).map(([id, window]) => {
-      const items = window.items.filter((message) => !isMeant(message));
-      return [id, items.length < window.items.length ? { ...window, items } : window];
-    });
-    return { ...current, messages: Object.fromEntries(windows) };
-  });
-  await forgetPreviews(engine, gone);
-}
-
-async function forgetPreviews(engine: Engine, gone: readonly LocalMessage[]): Promise<void> {
-  const ids = new Set<string | null>(gone.map(({ id }) => id));
-  const nothing = { lastMessageId: null, lastPreview: null, lastSenderName: null };
-  for (const conversationId of new Set(gone.map((message) => message.conversationId))) {
-    await storeSummaryChange(engine, conversationId, ({ lastMessageId }) =>
-      ids.has(lastMessageId) ? nothing : null,
-    );
-  }
+  await forgetMessages(engine, isMeant);
 }
 
 async function showAgain(engine: Engine): Promise<void> {

@@ -38,7 +38,6 @@ import {
   useFocusReports,
   useGuideTicks,
   useLastPlace,
-  useMissingConversation,
   useOpenConversation,
   useOwnContextMenus,
 } from "./use-place";
@@ -76,7 +75,6 @@ function Frame() {
   useOpenConversation(isSettings ? null : route.conversationId);
   useGuideTicks(route.conversationId);
   useFocusReports();
-  useMissingConversation(route);
   useCommunityLanding(community, isPhone);
   useLastPlace(route);
   useOwnContextMenus();

@@ -1,5 +1,5 @@
 /** What the address stands for in the frame, and what follows from going somewhere. */
-import { useEffect, useLayoutEffect, useState } from "react";
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import type { Org } from "../../contract/communities/community-records";
 import { openConversation } from "../application/engine/messages/windows";
 import { setFocused } from "../application/engine/reading/reading";
@@ -10,6 +10,7 @@ import {
   saveCommunityPlace,
   shouldOpenLobbyFirst,
 } from "../application/navigation/community-places";
+import { leadAway } from "../application/navigation/leaving";
 import {
   isSettingsSection,
   navigateTo,
@@ -29,8 +30,36 @@ export function useBackgroundRoute(route: Route): Route {
   const [background, setBackground] = useState(route);
   const isSettings = isSettingsSection(route.section);
   if (!isSettings && background !== route) setBackground(route);
-  if (!isSettings) return route;
-  return isSettingsSection(background.section) ? START : background;
+  const place = isSettings ? background : route;
+  useMissingConversation(place, (section) => {
+    if (isSettings) setBackground(parseRoute(routePath({ section })));
+    else leadAway(() => navigateTo({ section }, true));
+  });
+  return isSettingsSection(place.section) ? START : place;
+}
+
+/** A conversation that the user can't see any more leads to its section. */
+function useMissingConversation(
+  { conversationId, section }: Route,
+  leave: (section: Route["section"]) => void,
+): void {
+  const engine = useEngine();
+  const conversation = useAppState(({ conversations }) =>
+    conversationId === null ? undefined : conversations[conversationId],
+  );
+  const isMissing = useAppState(({ synced }) => synced) && conversationId !== null && !conversation;
+  const orgId = useRef<string | null>(null);
+  if (!isMissing) orgId.current = conversation?.orgId ?? null;
+  const leaveNow = useEffectEvent(() => {
+    const isCommunityGone =
+      orgId.current !== null && !engine.state.get().orgs.some(({ id }) => id === orgId.current);
+    // Of that they have been told.
+    if (!isCommunityGone) engine.notice("info", "That conversation isn't available to you.");
+    leave(section);
+  });
+  useEffect(() => {
+    if (isMissing) leaveNow();
+  }, [isMissing]);
 }
 
 /** Tells the account what is on screen, so that it loads, marks and notifies accordingly. */
@@ -77,20 +106,6 @@ export function useFocusReports(): void {
   }, [engine]);
 }
 
-/** A conversation that the user can't see any more leads to its section. */
-export function useMissingConversation(route: Route): void {
-  const engine = useEngine();
-  const { conversationId, section } = route;
-  const isMissing = useAppState(
-    ({ synced, conversations }) => synced && conversationId !== null && !conversations[conversationId],
-  );
-  useEffect(() => {
-    if (!isMissing) return;
-    engine.notice("info", "That conversation isn't available to you.");
-    navigateTo({ section }, true);
-  }, [engine, isMissing, section]);
-}
-
 /** Each community opens where the user left it. */
 export function useCommunityLanding(community: Org | null, isPhone: boolean): void {
   const engine = useEngine();
@@ -114,7 +129,7 @@ export function useCommunityLanding(community: Org | null, isPhone: boolean): vo
     if (isPhone && !shouldOpenLobbyFirst(community, features)) return;
     const remembered = communityPlaceFor(engine, community.id);
     const landing = resolveCommunityLanding(community, features, conversations, remembered, synced);
-    if (landing) navigateTo(landing, true);
+    if (landing) leadAway(() => navigateTo(landing, true));
   }, [engine, community, features, conversations, synced, isPhone]);
 }
 

@@ -2,6 +2,7 @@ import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { IDBFactory } from "fake-indexeddb";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import type { ServerInfo } from "../../../contract/server-info";
 import { newPerson } from "../../../service/testing/people";
 import { makeMessage } from "../../testing/local-message";
 import { ApiClient } from "../api/api";
@@ -92,6 +93,15 @@ test("a sign-out that the service couldn't confirm can be insisted on", async ()
   await press("Sign out anyway");
   await waitFor(() => expect(onSignedOut).toHaveBeenCalledOnce());
   expect(stop).toHaveBeenCalledOnce();
+});
+
+test("whoever logs out is told when signing in won't be enough to come back", async () => {
+  const { state } = await showApp("Theo");
+  act(() =>
+    state.update((now) => ({ ...now, server: { features: ["key-backup"] } as unknown as ServerInfo })),
+  );
+  await press("Leave");
+  await screen.findByText(/when you sign in again\. This account has no key backup, so you'll also need /);
 });
 
 test("whoever logs out while messages wait is told that they would be lost", async () => {

@@ -8,6 +8,7 @@ import { useAction } from "../ui/data/action";
 import { LogOutDialog, SwitchAccountDialog } from "./account-dialogs";
 import { useCallNote } from "./call-note";
 import { SignOutUnconfirmedError } from "./errors";
+import { useKeysNote } from "./keys-note";
 import { signOutDevice } from "./sign-out";
 import { switchSavedAccount } from "./switch-account";
 import { useUnsentNote } from "./unsent-note";
@@ -51,6 +52,7 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
   const [dialog, setDialog] = useState<AccountDialog | null>(null);
   /** What it means to log out although that has failed. */
   const [consequence, setConsequence] = useState<string | null>(null);
+  const keysNote = useKeysNote(dialog === "logout");
   const unsentNote = useUnsentNote(engine, dialog === "logout");
   const callNote = useCallNote();
   // On success either one ends with the page, and until then nothing else may be started.
@@ -118,7 +120,8 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
       {dialog === "logout" && (
         <LogOutDialog
           displayName={displayName}
-          note={`Your chats stay on Vantro and return when you sign in again.${unsentNote}${callNote}`}
+          hasOthers={accounts.length > 1}
+          note={`Your chats stay on Vantro and return when you sign in again.${keysNote}${unsentNote}${callNote}`}
           action={signingOut}
           consequence={consequence}
           onLogOut={logOut}

@@ -63,6 +63,8 @@ export function SwitchAccountDialog({ accounts, current, note, action, ...props 
 
 interface LogOutDialogProps {
   displayName: string | undefined;
+  /** Other accounts are saved on this computer. */
+  hasOthers: boolean;
   /** What becomes of the account. */
   note: string;
   action: Action;
@@ -72,8 +74,9 @@ interface LogOutDialogProps {
   onClose: () => void;
 }
 
-export function LogOutDialog({ displayName, note, action, consequence = null, ...props }: LogOutDialogProps) {
+export function LogOutDialog({ displayName, hasOthers, note, action, ...props }: LogOutDialogProps) {
   const { busy, error } = action;
+  const { consequence = null } = props;
   const footer = (
     <>
       <button
@@ -92,7 +95,10 @@ export function LogOutDialog({ displayName, note, action, consequence = null, ..
   );
   return (
     <ModalDialog title="Log out of Vantro?" onClose={props.onClose} footer={footer}>
-      <p>Log out of {displayName || "this account"} on this computer? Your other accounts stay signed in.</p>
+      <p>
+        Log out of {displayName || "this account"} on this computer?
+        {hasOthers && " Your other accounts stay signed in."}
+      </p>
       <p className="muted">{note}</p>
       <ErrorBanner text={error && consequence ? `${withoutFullStop(error)}. ${consequence}` : error} />
     </ModalDialog>

@@ -36,6 +36,7 @@ interface Asking {
 
 const askings = new Set<Asking>();
 let isDecided = false;
+let isLedAway = false;
 
 /** The question comes before every change of the address for which it is needed, until the returned function is called. */
 export function askBeforeLeaving(question: LeaveQuestion, isNeeded = () => true): () => void {
@@ -45,7 +46,7 @@ export function askBeforeLeaving(question: LeaveQuestion, isNeeded = () => true)
 }
 
 function neededNow(): Asking | undefined {
-  return isDecided ? undefined : [...askings].findLast(({ isNeeded }) => isNeeded());
+  return isDecided || isLedAway ? undefined : [...askings].findLast(({ isNeeded }) => isNeeded());
 }
 
 /** Whether the person has to answer before `leave` may run. */
@@ -60,6 +61,26 @@ export function isAskedFirst(leave: () => void): boolean {
     }
   });
   return needed !== undefined;
+}
+
+/**
+ * For moves that the app makes by itself, such as out of a place that is gone. Whoever is writing then isn't asked, for there
+ * is no way back, and goes on writing.
+ */
+export function leadAway(move: () => void): void {
+  const before = isLedAway;
+  isLedAway = true;
+  try {
+    move();
+  } finally {
+    isLedAway = before;
+  }
+  for (const asking of askings) asking.address = window.location.pathname;
+}
+
+/** Whether this change of the address was the app's own. */
+export function wasLedAway(): boolean {
+  return isLedAway;
 }
 
 /** The same way out, with the question before it. */

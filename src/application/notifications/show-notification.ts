@@ -13,6 +13,11 @@ const BADGE = "/pipkin-badge-96.png";
 export const NOTICES_IMPOSSIBLE =
   "This computer can't show notifications yet. Install notify-send (on Debian: libnotify-bin) on a desktop that shows them, and start Vantro again.";
 
+export async function canShowNotices(): Promise<boolean> {
+  const host = await window.vantroDesktop?.state();
+  return !host?.withoutEffect.includes("notifications");
+}
+
 /** The host refuses anything longer. */
 const LONGEST = { title: 200, body: 2000, tag: 300 };
 

@@ -30,7 +30,10 @@ export const SHORTCUTS: readonly Shortcut[] = SHORTCUT_TABLE.map(([id, label, co
 
 /** These always work as they are. */
 export const COMPOSER_KEYS: readonly { label: string; keys: readonly string[] }[] = [
-  { label: "Send the message (Settings › Appearance › Enter sends can change it)", keys: ["Enter"] },
+  {
+    label: "Send the message (Settings › Appearance › Enter sends the message can change it)",
+    keys: ["Enter"],
+  },
   { label: "New line", keys: ["Shift", "Enter"] },
   { label: "Cancel a reply", keys: ["Esc"] },
   { label: "Move from message to message (Shift Tab leads to them)", keys: ["↑ ↓"] },

@@ -29,7 +29,8 @@ interface AccountStepsProps {
 export function AccountSteps({ step, ctx, server, trouble, go, onSignedIn }: AccountStepsProps) {
   const text = useText();
   const verify = (email: string, password: string) => go({ k: "verify", email, password });
-  const signIn = (email?: string, notice?: string) => go({ k: "signIn", email, notice });
+  const signIn = (email?: string, notice?: string) =>
+    go({ k: "signIn", email, notice, byEmail: Boolean(email) });
 
   switch (step.k) {
     case "signIn":
@@ -38,6 +39,7 @@ export function AccountSteps({ step, ctx, server, trouble, go, onSignedIn }: Acc
           ctx={ctx}
           notice={step.notice ?? (server && !server.accounts ? text("signin_old_server") : undefined)}
           initialEmail={step.email}
+          initialView={step.byEmail ? "email" : "options"}
           trouble={trouble}
           awaited={server === null}
           canSignUp={server?.accounts?.registration ?? false}

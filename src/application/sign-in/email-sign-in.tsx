@@ -29,6 +29,7 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
   const text = useText();
   /** Null until the service asks for one. */
   const [code, setCode] = useState<string | null>(null);
+  const [isAddressKnown] = useState(email !== "");
 
   const signIn = async () => {
     const address = normalizeEmail(email);
@@ -60,7 +61,7 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
           <StepHeading title={text("signin_email_title")} sub={text("signin_email_sub")} />
           <InfoBanner text={props.notice} />
           <TextField
-            first
+            first={!isAddressKnown}
             type="email"
             label={text("common_email")}
             autoComplete="username"
@@ -68,6 +69,7 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
             onValue={props.onEmail}
           />
           <TextField
+            first={isAddressKnown}
             type="password"
             label={text("common_password")}
             autoComplete="current-password"

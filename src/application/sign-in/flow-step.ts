@@ -12,7 +12,13 @@ export interface FlowContext extends ApiOwner {
 
 /** Before anybody is signed in. */
 export type AccountStep =
-  | { k: "signIn"; notice?: string; email?: string }
+  | {
+      k: "signIn";
+      notice?: string;
+      email?: string;
+      /** They were busy with this address and its password, and go on there. */
+      byEmail?: boolean;
+    }
   | { k: "signUp" }
   | { k: "verify"; email: string; password: string }
   | { k: "forgot"; email: string }
@@ -36,6 +42,8 @@ export type SetupStep =
       device: DeviceRecord;
       grant: SessionGrant;
       code: string;
+      /** The password opens the account's keys on other devices, too. */
+      hasPassword: boolean;
       /** Why the device couldn't be stored; null when it was. */
       problem: string | null;
     }

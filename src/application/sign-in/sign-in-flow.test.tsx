@@ -314,8 +314,8 @@ test("the ways back into an account end at the sign-in, with the address and wha
   await fill("Code from the email", mailedCode(page.service, "jo@elsewhere.test"));
   await fill("New password", "the longest walk{Enter}");
   await screen.findByText(/^Your account now uses jo@elsewhere.test.* 9 recovery codes are left;/);
-  await press("Continue with email");
   expect((await field("Email")).value).toBe("jo@elsewhere.test");
+  expect(await field("Password")).toBe(document.activeElement);
 });
 
 test("an unreachable service leaves the sign-in by e-mail, and the rest comes with the network", async () => {

@@ -32,6 +32,7 @@ test("a closed passkey prompt is no failure, a refused one is", async () => {
     <SignInOptions
       ctx={{ api, deviceName: "Laptop" }}
       trouble={null}
+      initialView="options"
       awaited={false}
       canSignUp={false}
       passkeyRpId={new URL(page.service.origin).hostname}

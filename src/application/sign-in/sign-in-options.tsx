@@ -16,10 +16,13 @@ import type { FlowContext } from "./flow-step";
 import { SignInHelp } from "./sign-in-help";
 import "./sign-in-options.css";
 
+type View = "options" | "email";
+
 interface SignInOptionsProps {
   ctx: FlowContext;
   notice?: string;
   initialEmail?: string;
+  initialView: View;
   /** Says that the service couldn't be asked for its ways in. */
   trouble: ReactNode;
   /** What the service offers isn't known yet, so the places of what usually comes are kept free. */
@@ -41,7 +44,7 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
   const text = useText();
   const [email, setEmail] = useState(props.initialEmail ?? "");
   const [password, setPassword] = useState("");
-  const [view, setView] = useState<"options" | "email">("options");
+  const [view, setView] = useState<View>(props.initialView);
   const [helpOpen, setHelpOpen] = useState(false);
   const [inProviderStep, setInProviderStep] = useState(false);
   const action = useAction(authErrorText);

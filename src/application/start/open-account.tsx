@@ -97,6 +97,7 @@ export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRev
         <ReauthScreen
           engine={engine}
           displayName={own?.displayName}
+          hasOthers={others.length > 0}
           unsentNote={unsentNote}
           onSignOut={signOut}
         />

@@ -20,7 +20,13 @@ test("the person signs in again, with a second step and the account's new addres
   const onSignOut = vi.fn(async () => {});
   const engine = { api: new ApiClient(""), device, signInAgain, signInAgainWithProvider: vi.fn() };
   render(
-    <ReauthScreen engine={engine} displayName="Mira" unsentNote=" One is lost." onSignOut={onSignOut} />,
+    <ReauthScreen
+      engine={engine}
+      displayName="Mira"
+      hasOthers={false}
+      unsentNote=" One is lost."
+      onSignOut={onSignOut}
+    />,
   );
   screen.getByText(/Enter the password for mira@example.test to continue/);
   expect(screen.getByLabelText("Password")).toBe(document.activeElement);

@@ -28,13 +28,14 @@ const LOST_BY_SIGNING_OUT =
 interface ReauthScreenProps {
   engine: ReauthEngine;
   displayName: string | undefined;
+  hasOthers: boolean;
   /** What waits here to be sent, if anything. */
   unsentNote: string;
   /** Takes the account off this browser. On success the page is replaced. */
   onSignOut: () => Promise<void>;
 }
 
-export function ReauthScreen({ engine, displayName, unsentNote, onSignOut }: ReauthScreenProps) {
+export function ReauthScreen({ engine, displayName, hasOthers, unsentNote, onSignOut }: ReauthScreenProps) {
   const text = useText();
   const { base } = engine.api;
   const api = useMemo(() => new ApiClient(base), [base]);
@@ -119,6 +120,7 @@ export function ReauthScreen({ engine, displayName, unsentNote, onSignOut }: Rea
       {leaving && (
         <LogOutDialog
           displayName={displayName}
+          hasOthers={hasOthers}
           note={LOST_BY_SIGNING_OUT + unsentNote}
           action={signingOut}
           onLogOut={() => signingOut.run(onSignOut)}

@@ -61,6 +61,12 @@ export function raised(revisions: ReadonlyMap<string, number>, id: string): Read
   return new Map(revisions).set(id, (revisions.get(id) ?? 0) + 1);
 }
 
+/** Whoever shows threads of the conversation, or counts their replies, looks again. */
+export function withChangedThread(state: AppState, conversationId: string): AppState {
+  const threadRevs = raised(state.threadRevs, conversationId);
+  return { ...state, threadRev: state.threadRev + 1, threadRevs };
+}
+
 export function applyTyping(
   state: AppState,
   conversationId: string,

@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
 import { OneTimeSecretBox } from "./copy";
@@ -21,4 +21,15 @@ test("a secret counts as copied only when the clipboard has it", async () => {
   expect(copy.textContent).toBe("Copy");
   await user.click(screen.getByRole("button", { name: "I've saved it" }));
   expect(onDone).toHaveBeenCalledOnce();
+});
+
+test("whoever leaves is asked until they have the secret, also by marking and copying it", async () => {
+  const mayClose = () => window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
+  render(<OneTimeSecretBox title="Bot token" secret="s3cret" onDone={() => {}} />);
+  const secret = screen.getByText("s3cret");
+  fireEvent.copy(secret);
+  expect(mayClose()).toBe(false);
+  document.getSelection()?.selectAllChildren(secret);
+  fireEvent.copy(secret);
+  expect(mayClose()).toBe(true);
 });

@@ -31,20 +31,24 @@ function Form({ isBusy }: { isBusy: boolean }) {
 test("a control that was disabled while it saved has the focus again, unless somebody has gone on", async () => {
   const { rerender } = draw(<Form isBusy={false} />);
   const save = button("Save");
-  const work = async (meanwhile?: () => void) => {
+  const goOn = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+  const work = async (meanwhile?: () => unknown) => {
     save.focus();
-    rerender(<Form isBusy />);
+    // Browsers take the focus from what is disabled. The one of the tests leaves it there.
+    save.addEventListener("blur", () => rerender(<Form isBusy />), { once: true });
     save.blur();
-    await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
-    meanwhile?.();
+    await meanwhile?.();
     rerender(<Form isBusy={false} />);
   };
-  await work();
-  await waitFor(() => expect(document.activeElement).toBe(save));
+  for (const howLong of [undefined, goOn]) {
+    await work(howLong);
+    expect(document.activeElement).toBe(document.body);
+    await waitFor(() => expect(document.activeElement).toBe(save));
+  }
 
   const link = screen.getByRole("link", { name: "Leave" });
   await work(() => link.focus());
-  await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+  await goOn();
   expect(document.activeElement).toBe(link);
 });
 

@@ -59,6 +59,9 @@ document.addEventListener("focusin", ({ target }) => {
   held = target;
   place = placeOf(target);
 });
-document.addEventListener("focusout", ({ relatedTarget }) => {
-  if (relatedTarget === null) goOnSoon();
+document.addEventListener("focusout", ({ target, relatedTarget }) => {
+  if (relatedTarget !== null) return;
+  // What has saved at once can be used again before anybody looks.
+  if (target === held && held?.matches(":disabled")) isWaiting = true;
+  goOnSoon();
 });

@@ -6,7 +6,7 @@ import { useAction } from "../../application/ui/data/action";
 import { useQuestion } from "../../application/ui/dialogs/question";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Setting } from "../../application/ui/settings/setting";
-import { formatTimeAgo } from "../../i18n/dates";
+import { formatTimeAgo, inText } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
 import { AppForm } from "./app-form";
 import {
@@ -65,7 +65,7 @@ export function AppItem({ app, onChanged, onDeleted, onSecret }: AppItemProps) {
       <Setting
         icon={<AppWindow size={20} aria-hidden />}
         title={name}
-        hint={`${count} · secret from ${formatTimeAgo(secretRotatedAt)}`}
+        hint={`${count} · secret from ${inText(formatTimeAgo(secretRotatedAt))}`}
       />
       <OwnedId
         label="Client ID"

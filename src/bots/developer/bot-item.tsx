@@ -5,7 +5,7 @@ import { useAction } from "../../application/ui/data/action";
 import { useQuestion } from "../../application/ui/dialogs/question";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Switch } from "../../application/ui/forms/switch";
-import { formatTimeAgo } from "../../i18n/dates";
+import { formatTimeAgo, inText } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
 import { BotRow } from "../bot-row";
 import { BotListingEditor } from "./bot-listing-editor";
@@ -37,7 +37,7 @@ export function BotItem({ bot, onChanged, onDeleted, onSecret }: BotItemProps) {
     `@${username}`,
     pluralize(commands, "command"),
     `in ${pluralize(communities, "community", "communities")}`,
-    `token from ${formatTimeAgo(tokenRotatedAt)}`,
+    `token from ${inText(formatTimeAgo(tokenRotatedAt))}`,
   ];
   const change = (changes: Parameters<typeof updateDeveloperBot>[2]) =>
     run(async () => {

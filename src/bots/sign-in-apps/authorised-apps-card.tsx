@@ -10,7 +10,7 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
-import { formatTimeAgo } from "../../i18n/dates";
+import { formatTimeAgo, inText } from "../../i18n/dates";
 import { fetchOAuthGrants, type OAuthGrant, revokeOAuthGrant } from "./oauth-api";
 
 export function AuthorisedAppsCard() {
@@ -82,5 +82,5 @@ function titleOf({ app }: OAuthGrant): string {
 
 function hintOf({ scopes, createdAt }: OAuthGrant): string {
   const allowed = scopes.map((scope) => SCOPE_TEXTS.get(scope) ?? scope).join("; ");
-  return `${allowed} · since ${formatTimeAgo(createdAt)}`;
+  return `${allowed} · since ${inText(formatTimeAgo(createdAt))}`;
 }

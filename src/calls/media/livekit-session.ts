@@ -136,12 +136,14 @@ export class LiveKitSession implements CallSession {
       })
       .on(RoomEvent.ParticipantDisconnected, () => events.remoteLeft(this.remoteCount()))
       .on(RoomEvent.TrackPublished, () => this.tellChange())
-      .on(RoomEvent.TrackUnpublished, ({ source }, { name }) => {
+      .on(RoomEvent.TrackUnpublished, ({ source }, { name, identity }) => {
         this.tellChange();
         if (source !== Track.Source.ScreenShare) return;
-        // A room that has to connect anew lets go of all tracks before it says so.
+        // Whoever has to connect anew lets go of all tracks: this room before it says so, and others by leaving it.
         queueMicrotask(() => {
-          if (room.state === ConnectionState.Connected) events.shareEnded(name || "Someone");
+          const isStillThere =
+            room.state === ConnectionState.Connected && room.remoteParticipants.has(identity);
+          if (isStillThere) events.shareEnded(name || "Someone");
         });
       })
       .on(RoomEvent.LocalTrackUnpublished, ({ source }) => {

@@ -1,6 +1,7 @@
 import { fireEvent, screen, within } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
 import { ApiError } from "../../application/api/api";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { serverWith } from "../../community/testing/server";
 import type { TestEngineOptions } from "../../testing/engine";
 import { byId, makeConversation, makeOrg } from "../../testing/records";
@@ -35,6 +36,23 @@ it("an incoming call can be refused, and one that can't be taken here says why",
   }));
   expect(await screen.findByText("Answer on your phone.")).toBeTruthy();
   expect(screen.queryByRole("button")).toBeNull();
+});
+
+it("an incoming call is reached by keyboard from within a dialog", async () => {
+  await renderSignedIn(
+    <>
+      <ModalDialog title="Notes" onClose={() => {}} footer={<button type="button">Save</button>}>
+        Some
+      </ModalDialog>
+      <CallOverlay />
+    </>,
+    { state: { call: makeCallState({ phase: "incoming" }) } },
+  );
+  const reached = ["Tab", "Tab", "Tab", "Tab"].map((key) => {
+    fireEvent.keyDown(document.activeElement ?? document.body, { key });
+    return document.activeElement?.textContent || document.activeElement?.getAttribute("aria-label");
+  });
+  expect(reached).toEqual(["Save", "Decline", "Answer", "Close"]);
 });
 
 it("a call that has ended still shows how, and nothing in it can be pressed", async () => {

@@ -16,7 +16,7 @@ import type { ChoiceGroup } from "../../application/ui/lists/choice-kinds";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import type { ChoiceEffect } from "../../application/ui/lists/choices";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
-import { PERSON, type Person, peopleGroup, useEverybody } from "../pickers/person-choice";
+import { NO_STRANGER_FOUND, PERSON, type Person, peopleGroup, useEverybody } from "../pickers/person-choice";
 import { type AddOutcome, addMembersDirectly } from "./invitations-api";
 import { InvitePanel, QuickInviteBox } from "./invite-links";
 import "./invite-friends-dialog.css";
@@ -70,9 +70,7 @@ export default function InviteFriendsDialog({ orgId, onClose }: InviteFriendsDia
           start={start}
           isOffered={({ id }) => id !== ownId}
           empty={(words) =>
-            words.length < SHORTEST_SEARCH
-              ? "Search by name or @username."
-              : "No one found. Try their exact @username."
+            words.length < SHORTEST_SEARCH ? "Search by name or @username." : NO_STRANGER_FOUND
           }
           error={error}
           effect={({ id }) => EFFECTS[entryOf(progress, id) ?? "none"]}

@@ -4,7 +4,8 @@ import { path } from "../../application/api/path";
 import { forgetCommunity } from "../../application/engine/connection/places";
 import type { Loss } from "../../application/engine/connection/server-frames";
 import { type Engine, engineMemory } from "../../application/engine/engine";
-import { navigateTo, parseRoute } from "../../application/navigation/routes";
+import { leadAway } from "../../application/navigation/leaving";
+import { navigateTo, parseRoute, type Route } from "../../application/navigation/routes";
 import { getPreferences } from "../../application/preferences/prefs";
 
 /** The communities that the user has asked to leave or to end. */
@@ -44,22 +45,22 @@ const LOSSES: Readonly<Record<Loss, ((name: string) => string) | null>> = {
   deleted: (name) => `${name} was deleted.`,
 };
 
-/** Nobody is left before an empty place, or in the settings of another community. */
+/** Nobody is left before an empty place, or in the settings of another community. Their own settings stay open. */
 export function tellLost(engine: Engine, { id, name }: Org, reason: Loss | null): void {
   if (leaving(engine).has(id)) {
     goHomeFrom(engine, id);
     return;
   }
-  const isThere = isOpenHere(engine, id);
+  const route = parseRoute(window.location.pathname);
+  const isThere = isOpenAt(engine, route, id);
   const text = reason ? LOSSES[reason]?.(name) : isThere && `You aren't in ${name} any more.`;
   if (text) engine.notice("info", text);
-  if (isThere) navigateTo({ section: "home" }, true);
+  if (isThere && route.section !== "settings") leadAway(() => navigateTo({ section: "home" }, true));
 }
 
-function isOpenHere(engine: Engine, orgId: string): boolean {
-  const { section, conversationId } = parseRoute(window.location.pathname);
+function isOpenAt(engine: Engine, { section, conversationId }: Route, orgId: string): boolean {
   if (conversationId !== null) return engine.state.get().conversations[conversationId]?.orgId === orgId;
-  return ["home", "lobby", "workspace"].includes(section) && getPreferences().orgId === orgId;
+  return ["home", "lobby", "workspace", "settings"].includes(section) && getPreferences().orgId === orgId;
 }
 
 /**

@@ -155,6 +155,8 @@ function Review({ title, target, reason, written, onChange, onBack, onSent, onCl
   const action = useAction(describeFailure);
   const { note, orgId } = written;
   const label = REPORT_REASONS.find((known) => known.reason === reason)?.label;
+  const type = target.kind === "message" ? target.conversation.type : null;
+  const isForCommunity = reportGoesToCommunity(reason, type, orgId !== TEAM);
   const communities = target.kind === "person" && reason !== "illegal" ? target.communities : [];
   const send = () =>
     void action.run(async () => {
@@ -195,9 +197,9 @@ function Review({ title, target, reason, written, onChange, onBack, onSent, onCl
           />
         )}
         <p>
-          <strong>{label}.</strong> {wayOf(target, reason, orgId)}
+          <strong>{label}.</strong> {describeWay(target, orgId, isForCommunity)}
         </p>
-        <Shared target={target} />
+        <Shared target={target} isForCommunity={isForCommunity} />
         <TextArea
           label="Add details (optional)"
           rows={3}
@@ -210,15 +212,14 @@ function Review({ title, target, reason, written, onChange, onBack, onSent, onCl
   );
 }
 
-function wayOf(target: ReportTarget, reason: ReportReason, orgId: string): string {
-  const type = target.kind === "message" ? target.conversation.type : null;
-  if (!reportGoesToCommunity(reason, type, orgId !== TEAM)) return "Goes to Vantro's team.";
+function describeWay(target: ReportTarget, orgId: string, isForCommunity: boolean): string {
+  if (!isForCommunity) return "Goes to Vantro's team.";
   const chosen =
     target.kind === "message" ? target.orgName : target.communities.find(({ id }) => id === orgId)?.name;
   return `Goes to the moderators of ${chosen ?? "the community"}. They won't see that it was you.`;
 }
 
-function Shared({ target }: Pick<ReviewProps, "target">) {
+function Shared({ target, isForCommunity }: Pick<ReviewProps, "target"> & { isForCommunity: boolean }) {
   return (
     <section className="report-dialog-shared" aria-label="What's shared">
       <h3>What's shared</h3>
@@ -227,8 +228,8 @@ function Shared({ target }: Pick<ReviewProps, "target">) {
       ) : (
         <>
           <p>
-            This message and up to {MOST_BEFORE} messages before it, as you see them. Vantro's moderators see
-            them only when you send this report.
+            This message and up to {MOST_BEFORE} messages before it, as you see them.{" "}
+            {isForCommunity ? "The" : "Vantro's"} moderators see them only when you send this report.
           </p>
           {target.message.text && (
             <blockquote dir="auto">

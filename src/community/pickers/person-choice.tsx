@@ -7,6 +7,7 @@ import { useEngine } from "../../application/state/engine-context";
 import type { ChoiceGroup, ChosenKind } from "../../application/ui/lists/choice-kinds";
 import { PersonAvatar, PersonSummary } from "../../people/person-summary";
 import { fetchCommunityMembers } from "../members/members-api";
+import type { MemberRecord } from "../org-records";
 
 export type Person = Pick<UserSummary, "id" | "displayName" | "username" | "avatarColor"> &
   Partial<Pick<UserSummary, "photoRev" | "online" | "presence" | "homeServer">>;
@@ -26,13 +27,16 @@ export const PERSON: ChosenKind<Person> = {
   empty: (words) => (words ? "No one matches." : "There is nobody to choose."),
 };
 
-export function peopleGroup(items: readonly Person[]): ChoiceGroup<Person>[] {
+/** Among everybody, strangers are found by their whole username alone. */
+export const NO_STRANGER_FOUND = "No one found. Try their exact @username.";
+
+export function peopleGroup<Item extends Person>(items: readonly Item[]): ChoiceGroup<Item>[] {
   return [{ key: "people", title: null, items }];
 }
 
 const noSearch = failWith("Couldn't search right now.");
 
-export function useMembers(orgId: string): (words: string) => Promise<ChoiceGroup<Person>[]> {
+export function useMembers(orgId: string): (words: string) => Promise<ChoiceGroup<MemberRecord>[]> {
   const engine = useEngine();
   return useCallback(
     async (words) => peopleGroup(await fetchCommunityMembers(engine, orgId, words).catch(noSearch)),

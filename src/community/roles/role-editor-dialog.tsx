@@ -119,7 +119,9 @@ function Editor({
       <div key={tab} ref={beginAtTop} className="forms-step">
         {isLocked && (
           <p className="banner" role="status">
-            This role carries powers beyond yours, so you can see it but not change it.
+            {answer.me.canManage
+              ? "This role carries powers beyond yours, so you can see it but not change it."
+              : "You can see this role but not change it."}
           </p>
         )}
         {tab === "display" && (
@@ -134,7 +136,7 @@ function Editor({
               limits={answer.limits}
               parts={parts}
               isLocked={isLocked}
-              mayHandOn={role?.canHandOn ?? true}
+              mayHandOn={isLocked || (role?.canHandOn ?? true)}
               change={draft.change}
             />
             {/* For Enter in a field. */}

@@ -13,7 +13,7 @@ import { useListData } from "../../application/ui/lists/list-data";
 import { LoadedList } from "../../application/ui/lists/loaded-list";
 import { NamedMember } from "../members/named-member";
 import { PERSON, useMembers } from "../pickers/person-choice";
-import { getRoleLabel } from "./base-roles";
+import { canGiveRolesTo, getRoleLabel } from "./base-roles";
 import { knownRoles, reloadRoles } from "./known-roles";
 import { OWN_LOSS, useDependsOn } from "./own-role";
 import { addRoleMember, fetchRoleMembers, removeRoleMember } from "./roles-api";
@@ -35,7 +35,9 @@ const nameOf = ({ displayName }: RoleMemberEntry) => displayName;
 export function RoleMembersPanel({ orgId, role, mayAssign }: RoleMembersPanelProps) {
   const engine = useEngine();
   const action = useAction();
-  const isSmall = useAppState(({ orgs }) => (orgs.find(({ id }) => id === orgId)?.memberCount ?? 0) <= SMALL);
+  const org = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId));
+  const isSmall = (org?.memberCount ?? 0) <= SMALL;
+  const myRole = org?.myRole ?? null;
   const findMembers = useMembers(orgId);
   // The count is another one whenever somebody has given or taken the role.
   const holders = useListData(() => fetchRoleMembers(engine, role.id), [engine, role.id, role.memberCount]);
@@ -49,6 +51,11 @@ export function RoleMembersPanel({ orgId, role, mayAssign }: RoleMembersPanelPro
         await reloadRoles(engine, orgId);
       }),
     [engine, role.id, orgId, run],
+  );
+  const mayChange = useCallback(
+    ({ id, orgRole }: { id: string; orgRole: string | null }) =>
+      mayAssign && canGiveRolesTo(myRole, { role: orgRole, isMe: id === engine.device.userId }),
+    [mayAssign, myRole, engine],
   );
   const isOwn = useDependsOn(orgId, role.id);
   const { show, ui } = useOwnDialog();
@@ -68,7 +75,7 @@ export function RoleMembersPanel({ orgId, role, mayAssign }: RoleMembersPanelPro
           displayName={holder.displayName}
           line={`@${holder.username} · ${getRoleLabel(holder.orgRole).toLowerCase()}`}
         />
-        {mayAssign && (
+        {mayChange(holder) && (
           <button
             type="button"
             className="button secondary small"
@@ -81,7 +88,7 @@ export function RoleMembersPanel({ orgId, role, mayAssign }: RoleMembersPanelPro
         )}
       </div>
     ),
-    [mayAssign, busy, remove],
+    [mayChange, busy, remove],
   );
   return (
     <div className="role-members-panel">
@@ -100,7 +107,7 @@ export function RoleMembersPanel({ orgId, role, mayAssign }: RoleMembersPanelPro
           start={isSmall ? undefined : []}
           empty={(words) => words && "No one else matches."}
           most={MOST_OFFERED}
-          isOffered={({ id }) => !held.has(id)}
+          isOffered={(member) => !held.has(member.id) && mayChange(member)}
           isDisabled={() => busy}
           effect={() => ({ text: "Add", state: "offered" })}
           onPick={({ id }) => change(addRoleMember, id)}

@@ -10,6 +10,7 @@ import { EngineProvider } from "../../application/state/engine-context";
 import { type LivePerson, liveAccount } from "../../testing/two-people";
 import { createCommunityChannel } from "../channels/channels-api";
 import { addMembersDirectly } from "../invitations/invitations-api";
+import { updateMember } from "../members/members-api";
 import { createOrg, fetchOrgDetail } from "../org-api";
 import { saveOverwrite } from "../permissions/overwrites-api";
 import {
@@ -194,6 +195,27 @@ test("whoever takes something from a role of their own is asked first", async ()
   await userEvent.click(asked().getByRole("button", { name: "Take it from me" }));
   await isClosed();
   expect((await rolesNow())[0]?.permissions).toEqual(["roles.manage"]);
+});
+
+test("whoever may only give roles is offered the people to whom they can", async () => {
+  const [eve, gus, max] = await Promise.all(
+    ["Eve", "Gus", "Max"].map((name) =>
+      liveAccount(page.service, `${name}${Math.random().toString(36).slice(2)}`),
+    ),
+  );
+  if (!eve || !gus || !max) throw new Error("Not everybody has come");
+  await addMembersDirectly(ben, orgId, [eve.userId, gus.userId, max.userId]);
+  await updateMember(ben, orgId, gus.userId, { role: "GUEST" });
+  const { id } = await createRole(ben, orgId, { ...plain, name: "Greeters", permissions: ["roles.assign"] });
+  await addRoleMember(ben, id, eve.userId);
+  await refreshAll(eve.engine);
+  await openPageOf(eve.engine);
+
+  await userEvent.click(screen.getByText("Greeters"));
+  screen.getByText("You can see this role but not change it.");
+  await userEvent.click(screen.getByRole("tab", { name: "Manage Members" }));
+  const offered = () => screen.getAllByRole("option").map(({ textContent }) => textContent);
+  await waitFor(() => expect(offered()).toEqual([expect.stringMatching(/^Max/)]));
 });
 
 test("a move is made in the order that others have left", async () => {

@@ -21,7 +21,7 @@ import {
   type OwnTemplate,
   syncOwnTemplate,
 } from "../../discovery/templates-api";
-import { formatTimeAgo } from "../../i18n/dates";
+import { formatTimeAgo, inText } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
 
 const LONGEST_NAME = 100;
@@ -97,7 +97,7 @@ function TemplateLinkRow({ orgId, template, change }: TemplatePartProps & { temp
     pluralize(counts.channels, "channel"),
     pluralize(counts.roles, "role"),
     `used ${pluralize(uses, "time")}`,
-    `copied ${formatTimeAgo(updatedAt)}`,
+    `copied ${inText(formatTimeAgo(updatedAt))}`,
   ];
   const askToDelete = () =>
     show((onClose) => (

@@ -8,7 +8,7 @@ import { useQuestion } from "../../application/ui/dialogs/question";
 import { useFileChooser } from "../../application/ui/forms/file-chooser";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { WebhookAvatar } from "../../conversation/message/webhook-identity";
-import { formatTimeAgo } from "../../i18n/dates";
+import { formatTimeAgo, inText } from "../../i18n/dates";
 import { animatedImageBytes, prepareIconImage } from "../../media/pictures/profile-pictures";
 import {
   deleteWebhook,
@@ -66,7 +66,7 @@ export function WebhookRow(props: WebhookRowProps) {
       });
     });
   };
-  const use = lastUsedAt === null ? "Not used yet" : `Last used ${formatTimeAgo(lastUsedAt)}`;
+  const use = lastUsedAt === null ? "Not used yet" : `Last used ${inText(formatTimeAgo(lastUsedAt))}`;
   return (
     <div className="webhooks-panel-row">
       <PictureButton label={`Change ${name}'s picture`} disabled={busy} onFile={setPicture}>

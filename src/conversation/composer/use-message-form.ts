@@ -4,6 +4,7 @@ import type { Conversation } from "../../../contract/conversations/conversation-
 import { setTyping } from "../../application/engine/connection/typing";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
+import { dialogFocusStack } from "../../application/ui/focus";
 import { isFieldInUse } from "../../application/ui/stray-typing";
 import { type Commands, useCommands } from "./commands";
 import { type PickedFiles, usePickedFiles } from "./files/picked-files";
@@ -123,8 +124,8 @@ function useFocus(
     // Who comes back to a draft goes on at its end.
     const end = field.current?.value.length ?? 0;
     field.current?.setSelectionRange(end, end);
-    // A thread may open under somebody who is writing in the conversation beside it.
-    const isTaken = threadRoot !== undefined && isFieldInUse();
+    // It may open under a dialog, and a thread under somebody who is writing in the conversation beside it.
+    const isTaken = dialogFocusStack.length > 0 || (threadRoot !== undefined && isFieldInUse());
     if (!isTaken && window.matchMedia(MOUSE_QUERY).matches) field.current?.focus({ preventScroll: true });
   }, [field, threadRoot]);
   const answered = replyTo?.id;

@@ -67,6 +67,8 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
       return await getTransferManager(engine).start(conversationId, ready, text, place, (outcome) => {
         letGo();
         if (outcome === "cancelled") comeBack(taken);
+        // The words are still the user's to send.
+        if (outcome === "discarded") comeBack({ ...taken, files: [] });
       });
     } catch (error) {
       letGo();

@@ -12,7 +12,13 @@ import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { ChosenChips } from "../../application/ui/lists/chosen-chips";
 import { jsonEqual } from "../../application/ui/settings/draft";
 import { createGroup } from "../../community/channels/groups-api";
-import { PERSON, type Person, peopleGroup, useEverybody } from "../../community/pickers/person-choice";
+import {
+  NO_STRANGER_FOUND,
+  PERSON,
+  type Person,
+  peopleGroup,
+  useEverybody,
+} from "../../community/pickers/person-choice";
 import { groupAddRefusal } from "./refusals";
 
 export const LONGEST_NAME = 60;
@@ -82,7 +88,7 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
         start={NOBODY}
         // Groups are made of people of this server.
         isOffered={({ id, homeServer }) => id !== engine.device.userId && !homeServer}
-        empty={(words) => words && PERSON.empty(words)}
+        empty={(words) => words && NO_STRANGER_FOUND}
         isChosen={isPicked}
         multiple
         clears

@@ -6,13 +6,14 @@ import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
 
 export function DeleteDialog({ message, onClose }: { message: LocalMessage; onClose: () => void }) {
   const engine = useEngine();
+  const hasFailed = message.status === "FAILED";
   const remove = () => {
     onClose();
     void deleteForEveryone(engine, message, !message.outgoing);
   };
   return (
     <ModalDialog
-      title="Delete this message for everyone?"
+      title={hasFailed ? "Delete this message?" : "Delete this message for everyone?"}
       onClose={onClose}
       footer={
         <>
@@ -23,7 +24,11 @@ export function DeleteDialog({ message, onClose }: { message: LocalMessage; onCl
         </>
       }
     >
-      <p>It's removed for everyone in the conversation, on every device.</p>
+      <p>
+        {hasFailed
+          ? "It was never sent. What you wrote can't be brought back."
+          : "It's removed for everyone in the conversation, on every device."}
+      </p>
     </ModalDialog>
   );
 }

@@ -40,12 +40,13 @@ export function useDeleteEntries(message: LocalMessage, show: ShowMessageDialog)
   const text = useText();
   const { orgId, rights } = useMessagePlace();
   const mayModerate = rights.moderate || (message.threadRootId !== null && rights.moderateThreads);
+  const hasFailed = message.status === "FAILED";
   const isOffered = message.outgoing
-    ? (rights.post || message.status === "FAILED") && !message.deleted
+    ? (rights.post || hasFailed) && !message.deleted
     : isTextMessage(message) && orgId !== null && mayModerate;
   return [
     isOffered && {
-      label: text("msg_delete_all"),
+      label: text(hasFailed ? "msg_delete" : "msg_delete_all"),
       icon: Trash2,
       danger: true,
       onSelect: () => show(DeleteDialog),

@@ -53,12 +53,12 @@ export function MessageRow({ row }: { row: TimelineRow }) {
 }
 
 function rowClasses({ message, first, highlighted, waiting, editing }: TimelineRow, ownId: string): string {
-  const { outgoing, mentions, mentionAll, status } = message;
+  const { outgoing, deleted, mentions, mentionAll, status } = message;
   return [
     "message-row",
     first && "run-start",
     outgoing && "own",
-    !outgoing && (mentionAll || mentions.includes(ownId)) && "mentioned",
+    !outgoing && !deleted && (mentionAll || mentions.includes(ownId)) && "mentioned",
     status === "FAILED" && "failed",
     highlighted && "highlight",
     waiting && "waiting",

@@ -8,6 +8,8 @@ import type { LocalMessage } from "../../application/messages/local-message";
 import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
 import { useAppState } from "../../application/state/engine-context";
 import { setMessageWindow } from "../../application/state/state-changes";
+import { invalidateMemberDisplay } from "../../community/members/member-display";
+import { readableColour } from "../../people/look/name-paint";
 import { makeEngine, type TestEngine } from "../../testing/engine";
 import { makeMessage } from "../../testing/local-message";
 import { byId, knownUsers, makeConversation, makeUser } from "../../testing/records";
@@ -80,6 +82,27 @@ test("whoever listens hears for each message who speaks, and how far the own one
   ]);
   expect(within(rowOf("3")).getByRole("img", { name: "Read" }).title).toBe("Read by 1");
   expect(within(rowOf("4")).getByRole("img", { name: "Sending" })).toBeTruthy();
+});
+
+test("in a community, people go by their nickname in the colour of their highest role, also where they are quoted", async () => {
+  const engine = await show([makeMessage("1", 1), makeMessage("2", 2, { ...own, replyToId: "1" })], {
+    inCommunity: true,
+  });
+  const customRoles = [
+    { id: "low", name: "Low", color: "#112233", position: 2 },
+    { id: "high", name: "High", color: "#e0218a", position: 1 },
+  ];
+  engine.answers["GET /v1/orgs/o1/members"] = {
+    members: [{ ...makeUser("anna"), nickname: "Duchess", customRoles }],
+  };
+  act(() => invalidateMemberDisplay(engine, "o1"));
+  const names = await waitFor(() => {
+    const found = screen.getAllByText("Duchess", { selector: ".sname, strong" });
+    expect(found).toHaveLength(2);
+    return found;
+  });
+  const tones = names.map(({ style }) => style.getPropertyValue("--tone"));
+  expect(tones).toEqual([readableColour("#e0218a"), readableColour("#e0218a")]);
 });
 
 test("a message may have any id", async () => {

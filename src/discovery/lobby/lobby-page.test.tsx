@@ -119,3 +119,16 @@ test("cancelling goes back to what is saved, and to the page as a whole", async 
   await screen.findByRole("tab", { name: "Sections" });
   card("About").getByText("Tell newcomers what this place is about.");
 });
+
+test("the feed's address stays in sight at other cards, and isn't left without a question", async () => {
+  await press("Customize");
+  await press("Make a feed URL");
+  await screen.findByRole("button", { name: "Copy feed url" });
+  await press("Top of the page");
+  await press("Close the editor");
+  await screen.findByRole("dialog", { name: "Leave without a copy?" });
+  await press("Go back");
+  await press("I've saved it");
+  await press("Close the editor");
+  await screen.findByRole("button", { name: "Customize" });
+});

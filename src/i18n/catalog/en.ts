@@ -292,6 +292,7 @@ export const TEXT_CATALOG = {
   msg_link_copied: "Message link copied. It opens only for people in this conversation.",
   msg_info: "Message info",
   msg_report: "Report…",
+  msg_delete: "Delete",
   msg_delete_all: "Delete for everyone",
   msg_forwarded: "Forwarded",
 
@@ -397,6 +398,8 @@ export const TEXT_CATALOG = {
   reveal_title: "Save your recovery key",
   reveal_sub:
     "It's shown only now. You'll need it if you can't get into your email, or after a password reset.",
+  reveal_sub_no_password:
+    "It's shown only now. It opens your messages on a new device when nothing else can.",
   reveal_save_file: "Save as a file",
   reveal_warning:
     "Anyone with this key can read your messages. Keep it private, in a password manager or on paper.",
@@ -632,14 +635,14 @@ export const DESKTOP_TEXT = {
   desktop_vantro_is_registered_to_receive_browser_callbacks:
     "Vantro is registered to receive browser callbacks.",
   desktop_callback_registration_is_unavailable_reinstall_vantro_for_your_w:
-    "Callback registration is unavailable. Reinstall Vantro for your Windows account if browser sign-in does not return.",
+    "Callback registration is unavailable. Reinstall Vantro if browser sign-in does not return.",
   desktop_browser_handoff_is_available_for_sign_in_and_discord:
     "Browser handoff is available for sign-in and Discord.",
   desktop_the_hosted_browser_handoff_has_not_been_deployed_direct_social_s:
     "The hosted browser handoff has not been deployed. Direct social sign-in remains available; Discord desktop authorization requires the handoff.",
   desktop_device_permissions: "Device permissions",
   desktop_windows_privacy_settings_also_control_access_resetting_affects_f:
-    "Windows privacy settings also control access. Resetting affects future requests; finish active calls before changing permissions.",
+    "Your system's privacy settings also control access. Resetting affects future requests; finish active calls before changing permissions.",
   desktop_ask_when_needed: "Ask when needed",
   desktop_allowed: "Allowed",
   desktop_blocked: "Blocked",

@@ -286,6 +286,7 @@ export const texts: WholeCatalog = {
   msg_link_copied: "消息链接已复制。只有此会话中的人才能打开。",
   msg_info: "消息详情",
   msg_report: "举报…",
+  msg_delete: "删除",
   msg_delete_all: "为所有人删除",
   msg_forwarded: "已转发",
 
@@ -389,6 +390,7 @@ export const texts: WholeCatalog = {
 
   reveal_title: "保存你的恢复密钥",
   reveal_sub: "它只显示这一次。无法进入邮箱时或重置密码后，你会需要它。",
+  reveal_sub_no_password: "它只显示这一次。在新设备上没有其他办法打开你的消息时，你会需要它。",
   reveal_save_file: "保存为文件",
   reveal_warning: "任何拿到此密钥的人都能阅读你的消息。请勿外泄，存入密码管理器或写在纸上保管。",
   reveal_stored: "我已将恢复密钥保存在安全的地方。",

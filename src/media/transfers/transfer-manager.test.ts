@@ -118,10 +118,8 @@ test("what the connection has failed goes on with it, anything else waits for th
   await vi.waitFor(() => expect(statusOf(cutOff)).toBe("sent"));
   expect(statusOf(refused)).toBe("failed");
   expect(await messages()).toMatchObject([{ text: "Cut off" }]);
-  // As "Discard" does.
-  manager.cancel(refused);
-  manager.dismiss(refused);
-  await vi.waitFor(() => expect(ended).toEqual(["sent", "cancelled"]));
+  manager.discard(refused);
+  await vi.waitFor(() => expect(ended).toEqual(["sent", "discarded"]));
   expect(statusOf(refused)).toBeUndefined();
 });
 

@@ -9,7 +9,7 @@ import { Listeners } from "../../application/state/listeners";
 import { discardLeftCiphertexts } from "./ciphertext-store";
 import { checkFiles, maxAttachmentBytes, type OutgoingFile } from "./outgoing-file";
 import { sendTransfer } from "./send-transfer";
-import { TRANSFER_PREFIX, Transfer } from "./transfer";
+import { TRANSFER_PREFIX, Transfer, type TransferEnd } from "./transfer";
 import type { TransferJob } from "./transfer-job";
 import { TransferKeys } from "./transfer-keys";
 import { findSource, type MessagePlace, type StoredTransfer, transferId } from "./transfer-record";
@@ -126,7 +126,14 @@ export class TransferManager {
   cancel(id: string): void {
     const transfer = this.transfers.get(id);
     if (transfer?.job.status === "running") transfer.cancel.abort();
-    else if (transfer && canGoOn(transfer)) void this.finish(transfer, "cancelled");
+  }
+
+  /** For a job that has failed or was interrupted. */
+  discard(id: string): void {
+    const transfer = this.transfers.get(id);
+    if (!transfer || !canGoOn(transfer)) return;
+    this.remove(transfer);
+    void this.finish(transfer, "discarded");
   }
 
   /** Takes a job that isn't running off the list. */
@@ -174,7 +181,7 @@ export class TransferManager {
     };
   }
 
-  private async finish(transfer: Transfer, outcome: "sent" | "cancelled"): Promise<void> {
+  private async finish(transfer: Transfer, outcome: TransferEnd): Promise<void> {
     await transfer.forget();
     transfer.end(outcome);
     if (outcome === "sent") {

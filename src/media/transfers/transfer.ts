@@ -10,6 +10,9 @@ import { isUnreachable } from "./transfer-rules";
 
 export const TRANSFER_PREFIX = "transfer:";
 
+/** What is discarded was called off with its files; what is cancelled may still go out another time. */
+export type TransferEnd = "sent" | "cancelled" | "discarded";
+
 export class Transfer {
   job: TransferJob;
   /** Ends the present run. */
@@ -25,7 +28,7 @@ export class Transfer {
     /** In the order of the files. One is missing when it has to be chosen again. */
     public sources: readonly (Blob | undefined)[],
     private readonly onChange: (isProgress: boolean) => void,
-    readonly onEnd: (outcome: "sent" | "cancelled") => void = () => {},
+    readonly onEnd: (outcome: TransferEnd) => void = () => {},
   ) {
     this.job = jobOf(record);
     this.meters = record.files.map(() => new SpeedMeter());
@@ -38,11 +41,12 @@ export class Transfer {
     this.show({ status: "running", error: null, files });
   }
 
-  end(outcome: "sent" | "cancelled"): void {
+  end(outcome: TransferEnd): void {
+    const status: "sent" | "cancelled" = outcome === "sent" ? outcome : "cancelled";
     const files = this.job.files.map((file) =>
-      outcome === "cancelled" && file.phase !== "done" ? { ...file, phase: outcome } : file,
+      status === "cancelled" && file.phase !== "done" ? { ...file, phase: status } : file,
     );
-    this.show({ status: outcome, error: null, files });
+    this.show({ status, error: null, files });
     this.onEnd(outcome);
   }
 

@@ -119,7 +119,7 @@ test("a file goes on where it was when the service is killed, on the way there a
   expect(await bytesOf(new Blob(pieces))).toEqual(bytes);
 });
 
-test("an upload that failed sends only the rest, and one that is cancelled leaves nothing", async () => {
+test("an upload that failed sends only the rest, and one that is discarded leaves nothing", async () => {
   const { sender, reader, id } = await talking("Eve", "Fay");
   const manager = getTransferManager(sender);
   const statusOf = (job: string) => manager.list(id).find((each) => each.id === job)?.status;
@@ -146,16 +146,16 @@ test("an upload that failed sends only the rest, and one that is cancelled leave
   expect(await received(reader, id)).toHaveLength(1);
 
   failAtPart5();
-  const cancelled = await manager.start(id, [outgoing("b.bin", randomBytes(90_000))], "Or not");
-  await vi.waitFor(() => expect(statusOf(cancelled)).toBe("failed"));
-  const record = await sender.store.getValue(`transfer:${cancelled}`);
+  const discarded = await manager.start(id, [outgoing("b.bin", randomBytes(90_000))], "Or not");
+  await vi.waitFor(() => expect(statusOf(discarded)).toBe("failed"));
+  const record = await sender.store.getValue(`transfer:${discarded}`);
   const uploadId = /"uploadId":"(\w+)"/.exec(JSON.stringify(record))?.[1];
   const parts = () => sender.api.json("GET", `/v1/attachments/uploads/${uploadId}/parts`, v.unknown());
   await parts();
-  manager.cancel(cancelled);
+  manager.discard(discarded);
   await vi.waitFor(() => expect(parts()).rejects.toMatchObject({ status: 404 }));
-  expect([statusOf(cancelled), await sender.store.getValue(`transfer:${cancelled}`)]).toEqual([
-    "cancelled",
+  expect([statusOf(discarded), await sender.store.getValue(`transfer:${discarded}`)]).toEqual([
+    undefined,
     undefined,
   ]);
   expect(reader.state.get().messages[id]?.items).toHaveLength(1);

@@ -28,12 +28,13 @@ export function BlockedPeople({ place }: { place: FriendsPlace }) {
   if (!data) return error ? <FailedState onRetry={reload} /> : <SkeletonRows count={3} />;
   const shown = data.filter(place.matches);
   return (
-    <FriendGroup title="Blocked" count={shown.length} emptyText="You haven't blocked anyone.">
+    <FriendGroup place={place} title="Blocked" count={shown.length} emptyText="You haven't blocked anyone.">
       {shown.map((person) => (
         <FriendRow key={person.id} person={person} line="Blocked" isBlocked>
           <button
             type="button"
             className="button secondary small"
+            aria-label={`Unblock ${person.displayName}`}
             disabled={place.busy}
             onClick={() =>
               place.run(() => unblockUser(engine, person.id), `${person.displayName} is unblocked.`)

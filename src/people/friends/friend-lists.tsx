@@ -14,6 +14,7 @@ export interface FriendsPlace {
   busy: boolean;
   /** Whether what is searched for means this person. */
   matches: (person: UserSummary) => boolean;
+  isSearched: boolean;
   run: (step: () => Promise<unknown>, success?: string) => void;
   /** Asks before something that isn't easily undone. */
   ask: (question: Question, act: () => void) => void;
@@ -21,19 +22,24 @@ export interface FriendsPlace {
 }
 
 interface FriendGroupProps {
+  place: FriendsPlace;
   title: string;
   count: number;
   emptyText: string;
   children: ReactNode;
 }
 
-export function FriendGroup({ title, count, emptyText, children }: FriendGroupProps) {
+export function FriendGroup({ place, title, count, emptyText, children }: FriendGroupProps) {
   return (
     <section aria-label={title}>
       <h2 className="group-heading">
         {title} — {count}
       </h2>
-      {count === 0 ? <p className="muted">{emptyText}</p> : <ul className="plain-list">{children}</ul>}
+      {count === 0 ? (
+        <p className="muted">{place.isSearched ? "No one matches." : emptyText}</p>
+      ) : (
+        <ul className="plain-list">{children}</ul>
+      )}
     </section>
   );
 }
@@ -50,7 +56,7 @@ export function OnlineFriends({ list, place }: FriendListProps) {
   );
   const shown = list.connected.filter((person) => online.includes(person.id) && place.matches(person));
   return (
-    <FriendGroup title="Online" count={shown.length} emptyText="Nobody's online right now.">
+    <FriendGroup place={place} title="Online" count={shown.length} emptyText="Nobody's online right now.">
       <Friends people={shown} place={place} />
     </FriendGroup>
   );
@@ -60,6 +66,7 @@ export function AllFriends({ list, place }: FriendListProps) {
   const shown = list.connected.filter(place.matches);
   return (
     <FriendGroup
+      place={place}
       title="All friends"
       count={shown.length}
       emptyText="No friends yet. Add one by their username, or connect from a profile."
@@ -93,7 +100,12 @@ export function PendingRequests({ list, place }: FriendListProps) {
   const remove = (id: string) => place.run(() => removeConnection(engine, id));
   return (
     <>
-      <FriendGroup title="Waiting for you" count={incoming.length} emptyText="No requests waiting for you.">
+      <FriendGroup
+        place={place}
+        title="Waiting for you"
+        count={incoming.length}
+        emptyText="No requests waiting for you."
+      >
         {incoming.map(({ user }) => {
           const { id, displayName } = user;
           return (
@@ -124,7 +136,7 @@ export function PendingRequests({ list, place }: FriendListProps) {
           );
         })}
       </FriendGroup>
-      <FriendGroup title="Sent" count={outgoing.length} emptyText="No requests sent.">
+      <FriendGroup place={place} title="Sent" count={outgoing.length} emptyText="No requests sent.">
         {outgoing.map(({ user }) => (
           <FriendRow key={user.id} person={user} line="Request sent">
             <button

@@ -1,6 +1,8 @@
 import { act, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
 import { expect, it } from "vitest";
 import { ApiError } from "../../application/api/api";
+import { makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import FriendsView from "./friends-view";
 
@@ -13,4 +15,16 @@ it("fills a page that was opened without a connection as soon as there is one", 
   answers["GET /v1/connections"] = { connected: [], incoming: [], outgoing: [] };
   act(() => state.update((current) => ({ ...current, connection: "online" })));
   expect(await screen.findByText("Nobody's online right now.")).toBeDefined();
+});
+
+it("doesn't tell somebody with friends that they have none when a search finds nobody", async () => {
+  const list = { connected: [makeUser("ada")], incoming: [], outgoing: [] };
+  await renderSignedIn(<FriendsView />, {
+    state: { server: { features: ["connections"] } as never },
+    answers: { "GET /v1/connections": list },
+  });
+  await userEvent.click(screen.getByRole("tab", { name: "All" }));
+  await screen.findByRole("button", { name: "Message Ada" });
+  await userEvent.type(screen.getByRole("searchbox"), "zoe");
+  expect(screen.getByRole("tabpanel").textContent).toBe("All friends — 0No one matches.");
 });

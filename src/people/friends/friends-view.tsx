@@ -40,6 +40,7 @@ export default function FriendsView() {
   const place: FriendsPlace = {
     revision,
     busy: action.busy,
+    isSearched: typed.trim() !== "",
     matches: ({ displayName, username }) => isFound(`${displayName} ${username}`),
     run: (step, success) => {
       setDone(null);

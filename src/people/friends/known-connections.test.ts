@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
+import { readingPlace } from "../../application/engine/reading/reading-place";
 import { makeEngine } from "../../testing/engine";
-import { makeUser } from "../../testing/records";
+import { byId, makeConversation, makeUser } from "../../testing/records";
 import { CONNECTIONS, newIncomingRequests } from "./known-connections";
 
 const ask = (id: string, at: number) => ({ user: makeUser(id), at });
@@ -13,22 +14,29 @@ test("a request is told of once, also over restarts, and again when it comes aga
   expect(idsOf(newIncomingRequests([], [ada], 20))).toEqual(["ada"]);
 });
 
+const TOLD = "Ada sent you a connection request. Accept it in Friends › Pending.";
+
 test.each([
-  ["Ada sent you a connection request. Accept it in Friends › Pending.", 0],
-  [undefined, Number.MAX_SAFE_INTEGER],
-])("a request is told of as %j when notifications are paused until %i", async (text, pausedUntil) => {
+  { text: TOLD, open: null, pausedUntil: 0 },
+  { text: TOLD, open: "with-ben", pausedUntil: 0 },
+  // The banner over the conversation asks already.
+  { text: undefined, open: "with-ada", pausedUntil: 0 },
+  { text: undefined, open: null, pausedUntil: Number.MAX_SAFE_INTEGER },
+])("in $open, with notifications paused until $pausedUntil, a request is told of as $text", async (given) => {
   localStorage.clear();
   const list = { connected: [], incoming: [ask("ada", 10)], outgoing: [] };
+  const talks = ["ada", "ben"].map((id) => makeConversation(`with-${id}`, { members: [makeUser(id)] }));
   const engine = await makeEngine({
     areas: [CONNECTIONS],
-    state: { server: { features: ["connections"] } as never },
+    state: { server: { features: ["connections"] } as never, conversations: byId(...talks) },
     answers: { "GET /v1/connections": list },
   });
+  readingPlace(engine).conversationId = given.open;
   engine.state.update((state) => ({
     ...state,
-    me: state.me && { ...state.me, notificationsPausedUntil: pausedUntil },
+    me: state.me && { ...state.me, notificationsPausedUntil: given.pausedUntil },
   }));
   await engine.receive({ t: "connections.updated" });
   await vi.waitFor(() => expect(engine.state.get().users.ada).toBeDefined());
-  expect(engine.state.get().notices[0]?.text).toBe(text);
+  expect(engine.state.get().notices[0]?.text).toBe(given.text);
 });

@@ -1,6 +1,8 @@
 /** Who the user is connected with, kept up to date for badges and banners, and new requests told once. */
 import { updateSince } from "../../application/engine/connection/presences";
 import type { Engine, EngineArea } from "../../application/engine/engine";
+import { readingPlace } from "../../application/engine/reading/reading-place";
+import { otherDmMember } from "../../application/lists/conversation-names";
 import { areNoticesPaused, showRequestNotice } from "../../application/notifications/notices";
 import { useServerFeature } from "../../application/state/engine-context";
 import { hasServerFeature } from "../../application/state/server-features";
@@ -79,8 +81,17 @@ function announce(
   if (areNoticesPaused(engine)) return;
   const [first] = fresh;
   const who = fresh.length === 1 && first ? first.user.displayName : `${fresh.length} people`;
-  engine.notice("info", `${who} sent you a connection request. Accept it in Friends › Pending.`);
+  if (fresh.length > 1 || !isTalkedWith(engine, first?.user.id)) {
+    engine.notice("info", `${who} sent you a connection request. Accept it in Friends › Pending.`);
+  }
   showRequestNotice(who, engine.store.name);
+}
+
+/** Over their open conversation, a banner tells it already and takes the answer. */
+function isTalkedWith(engine: Engine, userId: string | undefined): boolean {
+  const { conversationId } = readingPlace(engine);
+  const open = conversationId ? engine.state.get().conversations[conversationId] : undefined;
+  return open !== undefined && otherDmMember(open, engine.device.userId)?.id === userId;
 }
 
 /** New requests are told of wherever the user is. */

@@ -46,6 +46,7 @@ export function SuggestedPeople({ place }: { place: FriendsPlace }) {
   const shown = data.filter(({ user }) => place.matches(user));
   return (
     <FriendGroup
+      place={place}
       title="People you may know"
       count={shown.length}
       emptyText="No suggestions yet. People who share communities with you and let themselves be suggested show here."
@@ -76,6 +77,7 @@ function AddButton({ person: { id, displayName }, label, place }: AddButtonProps
     <button
       type="button"
       className="button secondary small"
+      aria-label={`${label} ${displayName}`}
       disabled={place.busy}
       onClick={() =>
         place.run(() => requestConnection(engine, { userId: id }), `Friend request sent to ${displayName}.`)
@@ -107,6 +109,7 @@ export function KnownPeople({ list, place }: { list: ConnectionList; place: Frie
   };
   return (
     <FriendGroup
+      place={place}
       title="From your communities"
       count={shown.length}
       emptyText="No one to suggest yet. People you share communities and groups with show here."

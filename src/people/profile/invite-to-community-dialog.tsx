@@ -39,29 +39,32 @@ export function InviteToCommunityDialog({ person, onBack, onDone }: InviteToComm
     <ModalDialog title={`Invite ${person.name} to`} onClose={onBack}>
       <ErrorBanner text={action.error} />
       <Loaded from={open}>
-        {(openIds) => (
-          <div>
-            {openIds.size === 0 && <p>You're not in a community you can invite them to.</p>}
-            {offered
-              .filter(({ id }) => openIds.has(id))
-              .map((org) => (
-                <button
-                  key={org.id}
-                  type="button"
-                  className="person-row"
-                  disabled={action.busy}
-                  onClick={() => void action.run(() => invite(org))}
-                >
-                  <CommunityAvatar orgId={org.id} name={org.name} photoRev={org.photoRev} />
-                  <span className="list-row-name" dir="auto">
-                    {org.name}
-                  </span>
-                </button>
-              ))}
-          </div>
-        )}
+        {(openIds) =>
+          openIds.size === 0 ? (
+            <p>You're not in a community you can invite them to.</p>
+          ) : (
+            <div>
+              {offered
+                .filter(({ id }) => openIds.has(id))
+                .map((org) => (
+                  <button
+                    key={org.id}
+                    type="button"
+                    className="person-row"
+                    disabled={action.busy}
+                    onClick={() => void action.run(() => invite(org))}
+                  >
+                    <CommunityAvatar orgId={org.id} name={org.name} photoRev={org.photoRev} />
+                    <span className="list-row-name" dir="auto">
+                      {org.name}
+                    </span>
+                  </button>
+                ))}
+              <p className="faint">The link works once, for 7 days, and goes to them in your DM.</p>
+            </div>
+          )
+        }
       </Loaded>
-      <p className="faint">The link works once, for 7 days, and goes to them in your DM.</p>
     </ModalDialog>
   );
 }

@@ -5,7 +5,7 @@ import { useServerFeature } from "../../application/state/engine-context";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { SafeLink } from "../../application/ui/links/safe-link";
 import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
-import { formatTimeAgo, formatterLocale } from "../../i18n/dates";
+import { formatTimeAgo, formatterLocale, inText } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
 import { useText } from "../../i18n/text";
 import { ArtistDecorationsBox } from "../look/artist-decorations";
@@ -129,7 +129,7 @@ function NowBox({ profile: { presence, online, lastSeenAt } }: { profile: UserPr
           {now}
         </p>
       ) : (
-        <p>{lastSeenAt === null ? "Not shown" : `Last seen ${formatTimeAgo(lastSeenAt)}`}</p>
+        <p>{lastSeenAt === null ? "Not shown" : `Last seen ${inText(formatTimeAgo(lastSeenAt))}`}</p>
       )}
     </section>
   );

@@ -131,6 +131,20 @@ it("moves to the new address at once, and shows the whole of it only when asked"
   expect(sent().map(({ body }) => body)).toEqual([asked, { code: "123-456" }]);
 });
 
+it("asks nobody for a password who has none", async () => {
+  vi.stubGlobal("fetch", async () => Response.json({ providers: ["google"] }));
+  const google = { provider: "google", email: null, connectedAt: 1 };
+  const answers = {
+    "GET /v2/account/identities": { password: false, identities: [google], providers: ["google"] },
+  };
+  await openPage(["two-step", "recovery-codes", "account-delete"], answers, ACCOUNT);
+  await screen.findByText(/^To add an email password, sign out and choose Forgot password/);
+  await press("Delete my account…");
+  expect(screen.queryByLabelText(/ password$/i)).toBeNull();
+  for (const name of [/^Two-step/, "Recovery codes"])
+    expect(screen.queryByRole("region", { name })).toBeNull();
+});
+
 it("shows what a new password has ended: the other sessions, and the key backup", async () => {
   const answers = {
     "GET /v2/account/sessions": { sessions: [session("phone"), session("here", true)] },

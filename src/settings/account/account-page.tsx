@@ -7,6 +7,7 @@ import { PageFrame, PageSection } from "../../application/ui/settings/page-frame
 import { Card } from "../../application/ui/settings/settings-card";
 import { CreatorVerificationCard } from "../creators/verification-card";
 import { AccountCard } from "./account-card";
+import { signInIdentities } from "./account-settings-api";
 import { BugReportsCard } from "./bug-reports-card";
 import { RecoveryCodesCard } from "./codes/recovery-codes-card";
 import { TwoStepCard } from "./codes/two-step-card";
@@ -55,6 +56,8 @@ function MyAccountPage({ title, knownEmail }: { title: string; knownEmail: strin
   /** Each time, the other sessions end, and a new password ends the key backup too. */
   const [lockouts, countLockout] = useReducer((count: number) => count + 1, 0);
   const email = latest.data ?? knownEmail;
+  const ways = useOnlineData(() => signInIdentities(engine), [engine]);
+  const hasPassword = ways.data?.password !== false;
   const changeEmail = (address: string) => {
     latest.replace(address);
     void engine.accountEmailChanged(address);
@@ -63,12 +66,13 @@ function MyAccountPage({ title, knownEmail }: { title: string; knownEmail: strin
     <PageFrame title={title}>
       <AccountCard email={email} onEmailChanged={changeEmail} />
       <PageSection title="Password and authentication">
-        <SignInProvidersCard onDisconnected={countLockout} />
-        <ChangePasswordCard email={email} onChanged={countLockout} />
-        {hasTwoStep && <TwoStepCard />}
+        <SignInProvidersCard ways={ways} onDisconnected={countLockout} />
+        {/* Whoever has none reads above how to get one. */}
+        {hasPassword && <ChangePasswordCard email={email} onChanged={countLockout} />}
+        {hasPassword && hasTwoStep && <TwoStepCard />}
         <PasskeysCard />
         <KeyBackupCard lockouts={lockouts} />
-        <RecoveryCodesCard />
+        {hasPassword && <RecoveryCodesCard />}
         <AccountStandingCard />
         <BugReportsCard />
         <CreatorVerificationCard />
@@ -79,7 +83,7 @@ function MyAccountPage({ title, knownEmail }: { title: string; knownEmail: strin
       <PageSection title="Account">
         <SessionsCard lockouts={lockouts} />
         <LogOutEverywhereCard />
-        <DeleteAccountCard email={email} />
+        <DeleteAccountCard email={email} hasPassword={hasPassword} />
       </PageSection>
     </PageFrame>
   );

@@ -1,25 +1,24 @@
 /** The end of the account, at the service and in this browser. */
-import { useMemo, useState } from "react";
-import type { SessionGrant } from "../../../contract/accounts/account-records";
+import { useState } from "react";
 import { normalizeEmail } from "../../../contract/accounts/account-rules";
 import { useAccountActions } from "../../application/account/account-actions";
-import { AccountSession } from "../../application/account/account-session";
 import { LeftoverError } from "../../application/account/errors";
 import { deleteAccountAndErase, eraseLeftover } from "../../application/account/sign-out";
-import { SocialSignInButtons } from "../../application/account/social/social-sign-in-buttons";
-import { ApiClient } from "../../application/api/api";
-import { makeDeviceProof } from "../../application/api/device-proof";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
-import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
-import { signInIdentities } from "./account-settings-api";
 import { CardForm, Done } from "./card-form";
 import { CurrentPassword } from "./current-password";
 import { deleteAccountErrorText } from "./delete-errors";
+import { ProviderProof } from "./provider-proof";
 
-export function DeleteAccountCard({ email }: { email: string }) {
+interface DeleteAccountCardProps {
+  email: string;
+  hasPassword: boolean;
+}
+
+export function DeleteAccountCard({ email, hasPassword }: DeleteAccountCardProps) {
   const isOffered = useServerFeature("account-delete");
   const [isOpen, setOpen] = useState(false);
   return (
@@ -45,17 +44,17 @@ export function DeleteAccountCard({ email }: { email: string }) {
           </button>
         </div>
       )}
-      {isOffered && isOpen && <DeleteForm email={email} onCancel={() => setOpen(false)} />}
+      {isOffered && isOpen && (
+        <DeleteForm email={email} hasPassword={hasPassword} onCancel={() => setOpen(false)} />
+      )}
     </Card>
   );
 }
 
-function DeleteForm({ email, onCancel }: { email: string; onCancel: () => void }) {
+function DeleteForm({ email, hasPassword, onCancel }: DeleteAccountCardProps & { onCancel: () => void }) {
   const engine = useEngine();
   const { finishSignOut } = useAccountActions();
   const action = useAction(deleteAccountErrorText);
-  const ways = useOnlineData(() => signInIdentities(engine), [engine]);
-  const hasPassword = ways.data?.password !== false;
   const [typed, setTyped] = useState("");
   const [password, setPassword] = useState("");
   const [hasSignedIn, setSignedIn] = useState(false);
@@ -112,27 +111,6 @@ function DeleteForm({ email, onCancel }: { email: string; onCancel: () => void }
         </button>
       </div>
     </CardForm>
-  );
-}
-
-/** The owner's word where there is no password: whoever has just signed in is trusted for a few minutes. */
-function ProviderProof({ onSignedIn }: { onSignedIn: () => void }) {
-  const engine = useEngine();
-  const { base } = engine.api;
-  const api = useMemo(() => new ApiClient(base), [base]);
-  const goOn = async (grant: SessionGrant) => {
-    if (engine.session instanceof AccountSession) await engine.session.adopt(grant);
-    onSignedIn();
-  };
-  return (
-    <>
-      <p>Your account has no password. Sign in with its provider once more to show that it's you.</p>
-      <SocialSignInButtons
-        api={api}
-        deviceProof={() => makeDeviceProof(base, engine.device)}
-        onSignedIn={goOn}
-      />
-    </>
   );
 }
 

@@ -12,7 +12,7 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
-import { formatTimeAgo } from "../../i18n/dates";
+import { formatTimeAgo, inText } from "../../i18n/dates";
 import { DevicePicture, ThisComputer } from "./device-marks";
 import { HistoryUnlockCard } from "./history-unlock-card";
 
@@ -89,6 +89,6 @@ function isBrowser({ name }: AccountDevice): boolean {
 }
 
 function describeUse({ current, lastSeenAt, createdAt }: AccountDevice): string {
-  const seen = lastSeenAt === null ? "Never connected" : `Last active ${formatTimeAgo(lastSeenAt)}`;
-  return `${current ? "This computer" : seen} · linked ${formatTimeAgo(createdAt)}`;
+  const seen = lastSeenAt === null ? "Never connected" : `Last active ${inText(formatTimeAgo(lastSeenAt))}`;
+  return `${current ? "This computer" : seen} · linked ${inText(formatTimeAgo(createdAt))}`;
 }

@@ -1,6 +1,7 @@
 import { LogOut } from "lucide-react";
 import { useAccountActions } from "../../application/account/account-actions";
 import { useCallNote } from "../../application/account/call-note";
+import { useKeysNote } from "../../application/account/keys-note";
 import { signOutDevice } from "../../application/account/sign-out";
 import { endSession, sessions } from "../../application/api/account-api";
 import { ApiError, type ApiOwner } from "../../application/api/api";
@@ -40,6 +41,7 @@ function LogOutEverywhereDialog({ onClose }: { onClose: () => void }) {
   const engine = useEngine();
   const { finishSignOut } = useAccountActions();
   const action = useAction(describeFailure);
+  const keysNote = useKeysNote();
   const callNote = useCallNote();
   const logOut = () =>
     action.run(async () => {
@@ -57,7 +59,9 @@ function LogOutEverywhereDialog({ onClose }: { onClose: () => void }) {
     >
       <p>
         Every phone and computer signed in to your account is signed out, then this one too. Your chats stay
-        on Vantro's servers and are all there when you sign in again.{callNote}
+        on Vantro's servers and are all there when you sign in again.
+        {keysNote}
+        {callNote}
       </p>
     </FormDialog>
   );

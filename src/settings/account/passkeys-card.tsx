@@ -15,7 +15,7 @@ import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
-import { formatDayLabel, formatTimeAgo } from "../../i18n/dates";
+import { formatDayLabel, formatTimeAgo, inText } from "../../i18n/dates";
 import { Done } from "./card-form";
 
 export function PasskeysCard() {
@@ -91,7 +91,7 @@ function Passkeys({ rpId }: { rpId: string }) {
         </button>
       </div>
       <p className="faint">
-        Passkeys made in the Vantro app work in the app. Vantro Web uses its own, made here; your password
+        Passkeys made in the phone app work there. This computer uses its own, made here; your password
         manager may sync them to your other computers.
       </p>
     </Card>
@@ -141,8 +141,8 @@ function PasskeyRow({ passkey, busy, isAsked, onAsk, onRemove }: PasskeyRowProps
 
 function passkeyMetaLine({ createdAt, lastUsedAt, synced }: Passkey): string {
   const parts = [
-    `Added ${formatDayLabel(createdAt)}`,
-    lastUsedAt === null ? "never used" : `used ${formatTimeAgo(lastUsedAt)}`,
+    `Added ${inText(formatDayLabel(createdAt))}`,
+    lastUsedAt === null ? "never used" : `used ${inText(formatTimeAgo(lastUsedAt))}`,
     ...(synced ? ["synced"] : []),
   ];
   return parts.join(" · ");

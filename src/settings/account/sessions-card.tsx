@@ -8,7 +8,7 @@ import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
-import { formatTimeAgo } from "../../i18n/dates";
+import { formatTimeAgo, inText } from "../../i18n/dates";
 import { DevicePicture, ThisComputer } from "./device-marks";
 
 export function SessionsCard({ lockouts }: { lockouts: number }) {
@@ -60,6 +60,6 @@ export function SessionsCard({ lockouts }: { lockouts: number }) {
 }
 
 function describeUse({ createdAt, lastUsedAt }: AccountSessionInfo): string {
-  const signedIn = `Signed in ${formatTimeAgo(createdAt)}`;
-  return lastUsedAt === null ? signedIn : `${signedIn} · last used ${formatTimeAgo(lastUsedAt)}`;
+  const signedIn = `Signed in ${inText(formatTimeAgo(createdAt))}`;
+  return lastUsedAt === null ? signedIn : `${signedIn} · last used ${inText(formatTimeAgo(lastUsedAt))}`;
 }

@@ -8,8 +8,8 @@ import {
 import { SocialSignInButtons } from "../../application/account/social/social-sign-in-buttons";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
+import type { AsyncData } from "../../application/ui/data/async-data";
 import { Loaded } from "../../application/ui/data/loaded";
-import { useOnlineData } from "../../application/ui/data/online-data";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
@@ -17,27 +17,34 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { getDateFormatters } from "../../i18n/dates";
-import { disconnectProvider, type SignInIdentities, signInIdentities } from "./account-settings-api";
+import { disconnectProvider, type SignInIdentities } from "./account-settings-api";
 import { Done } from "./card-form";
 import { CodeField } from "./codes/code-field";
 import { CurrentPassword } from "./current-password";
+import { ProviderProof } from "./provider-proof";
 
 type Identity = SignInIdentities["identities"][number];
 
-export function SignInProvidersCard({ onDisconnected }: { onDisconnected: () => void }) {
-  const engine = useEngine();
-  const loaded = useOnlineData(() => signInIdentities(engine), [engine]);
+interface SignInProvidersCardProps {
+  ways: AsyncData<SignInIdentities>;
+  onDisconnected: () => void;
+}
+
+export function SignInProvidersCard({ ways, onDisconnected }: SignInProvidersCardProps) {
   const { show, ui } = useOwnDialog();
   const [done, setDone] = useState<string | null>(null);
   const finish = (text: string) => {
     setDone(text);
-    loaded.reload();
+    ways.reload();
   };
-  const connect = () => show((onClose) => <ConnectDialog onClose={onClose} onDone={finish} />);
+  const hasPassword = ways.data?.password !== false;
+  const connect = () =>
+    show((onClose) => <ConnectDialog hasPassword={hasPassword} onClose={onClose} onDone={finish} />);
   const disconnect = (provider: SocialProvider) =>
     show((onClose) => (
       <DisconnectDialog
         provider={provider}
+        hasPassword={hasPassword}
         onClose={onClose}
         onDone={(text) => {
           finish(text);
@@ -51,7 +58,7 @@ export function SignInProvidersCard({ onDisconnected }: { onDisconnected: () => 
       sub="Connect Google, Apple or Discord to sign in to this same Vantro account."
     >
       {done && <Done text={done} />}
-      <Loaded from={loaded}>
+      <Loaded from={ways}>
         {({ password, identities, providers }) => (
           <>
             <SettingList>
@@ -109,15 +116,17 @@ function describe(identity: Identity | undefined): string {
 }
 
 interface ProviderDialogProps {
+  hasPassword: boolean;
   onClose: () => void;
   onDone: (text: string) => void;
 }
 
 /** What shows that it is the owner who asks. */
-function useOwnersProof(busy: boolean) {
+function useOwnersProof(hasPassword: boolean, busy: boolean) {
+  const [hasSignedIn, setSignedIn] = useState(false);
   const [password, setPassword] = useState("");
   const [totpCode, setTotpCode] = useState("");
-  const fields = (
+  const fields = hasPassword ? (
     <>
       <CurrentPassword
         first
@@ -134,13 +143,17 @@ function useOwnersProof(busy: boolean) {
         onValue={setTotpCode}
       />
     </>
+  ) : hasSignedIn ? (
+    <Done text="You've shown that it's you." />
+  ) : (
+    <ProviderProof onSignedIn={() => setSignedIn(true)} />
   );
-  return { password, totpCode: totpCode.trim(), fields };
+  return { password, totpCode: totpCode.trim(), fields, mayGoOn: hasPassword || hasSignedIn };
 }
 
-function ConnectDialog({ onClose, onDone }: ProviderDialogProps) {
+function ConnectDialog({ hasPassword, onClose, onDone }: ProviderDialogProps) {
   const { api } = useEngine();
-  const { password, totpCode, fields } = useOwnersProof(false);
+  const { password, totpCode, fields, mayGoOn } = useOwnersProof(hasPassword, false);
   const finish = () => {
     onClose();
     onDone("Sign-in method connected to your Vantro account.");
@@ -149,18 +162,24 @@ function ConnectDialog({ onClose, onDone }: ProviderDialogProps) {
   return (
     <ModalDialog title="Connect a sign-in method" onClose={onClose} footer={cancel}>
       <div className="forms-step">
-        <p>Confirm your password, or use a session you signed in to in the last five minutes.</p>
+        {hasPassword && (
+          <p>Confirm your password, or use a session you signed in to in the last five minutes.</p>
+        )}
         {fields}
-        <SocialSignInButtons mode="link" {...{ api, password, totpCode }} onLinked={finish} />
+        {mayGoOn && <SocialSignInButtons mode="link" {...{ api, password, totpCode }} onLinked={finish} />}
       </div>
     </ModalDialog>
   );
 }
 
-function DisconnectDialog({ provider, onClose, onDone }: ProviderDialogProps & { provider: SocialProvider }) {
+interface DisconnectDialogProps extends ProviderDialogProps {
+  provider: SocialProvider;
+}
+
+function DisconnectDialog({ provider, hasPassword, onClose, onDone }: DisconnectDialogProps) {
   const engine = useEngine();
   const action = useAction(signInErrorText);
-  const { password, totpCode, fields } = useOwnersProof(action.busy);
+  const { password, totpCode, fields, mayGoOn } = useOwnersProof(hasPassword, action.busy);
   const disconnect = () =>
     action.run(async () => {
       await disconnectProvider(engine, provider, password, totpCode);
@@ -170,7 +189,7 @@ function DisconnectDialog({ provider, onClose, onDone }: ProviderDialogProps & {
   const footer = (
     <>
       <CancelButton disabled={action.busy} />
-      <button type="button" className="button danger" disabled={action.busy} onClick={disconnect}>
+      <button type="button" className="button danger" disabled={!mayGoOn || action.busy} onClick={disconnect}>
         {action.busy ? "Disconnecting…" : "Disconnect provider"}
       </button>
     </>

@@ -14,7 +14,7 @@ import { SelectField } from "../../application/ui/forms/select-field";
 import { SafeLink } from "../../application/ui/links/safe-link";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
-import { formatTimeAgo } from "../../i18n/dates";
+import { formatTimeAgo, inText } from "../../i18n/dates";
 import { formatCount } from "../../i18n/numbers";
 import { CardForm } from "../account/card-form";
 import { parseViewCount, postProblem } from "./creator-form";
@@ -106,7 +106,7 @@ function PostRow({ url, platform, views, counted, rewardNote, createdAt }: Creat
   const facts = [
     platform !== "unknown" && CREATOR_PLATFORM_LABELS[platform],
     views !== null && `${formatCount(views)} views`,
-    `sent ${formatTimeAgo(createdAt)}`,
+    `sent ${inText(formatTimeAgo(createdAt))}`,
     rewardNote,
   ];
   return (

@@ -11,7 +11,11 @@ import {
 } from "../../application/notifications/push";
 import { PushError } from "../../application/notifications/push-client";
 import { isPushRegistered } from "../../application/notifications/push-registration";
-import { NOTICES_IMPOSSIBLE, showNotification } from "../../application/notifications/show-notification";
+import {
+  canShowNotices,
+  NOTICES_IMPOSSIBLE,
+  showNotification,
+} from "../../application/notifications/show-notification";
 import { usePreferences } from "../../application/preferences/prefs";
 import { ReadableError } from "../../application/readable-error";
 import { isStandalone } from "../../application/start/install-prompt";
@@ -111,8 +115,7 @@ export function BackgroundPushRow({ permission }: { permission: NoticePermission
 }
 
 async function showTestNotice(): Promise<void> {
-  const host = await window.vantroDesktop?.state();
-  if (host?.withoutEffect.includes("notifications")) throw new ReadableError(NOTICES_IMPOSSIBLE);
+  if (!(await canShowNotices())) throw new ReadableError(NOTICES_IMPOSSIBLE);
   showNotification({
     title: "Vantro",
     body: "Notifications work on this computer.",

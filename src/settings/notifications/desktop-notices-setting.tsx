@@ -1,4 +1,6 @@
 /** Whether the system shows notices of messages and calls. The browser, or the desktop app, has to allow them. */
+import { useEffect, useState } from "react";
+import { canShowNotices, NOTICES_IMPOSSIBLE } from "../../application/notifications/show-notification";
 import { updatePreferences, usePreferences } from "../../application/preferences/prefs";
 import { DesktopSettingsButton } from "../../application/ui/links/desktop-settings-button";
 import { Setting, SwitchSetting } from "../../application/ui/settings/setting";
@@ -15,6 +17,8 @@ async function turnNotices(on: boolean): Promise<void> {
 export function DesktopNoticesSetting({ permission }: { permission: NoticePermission }) {
   const text = useText();
   const { notifications } = usePreferences();
+  const [isShown, setShown] = useState(true);
+  useEffect(() => void canShowNotices().then(setShown, () => {}), []);
   if (permission === "denied") {
     return (
       <Setting title={text("nt_desktop")} hint={text("nt_desktop_blocked")}>
@@ -26,7 +30,7 @@ export function DesktopNoticesSetting({ permission }: { permission: NoticePermis
   return (
     <SwitchSetting
       title={text("nt_desktop")}
-      hint={text(isPossible ? "nt_desktop_sub" : "nt_desktop_unsupported")}
+      hint={isShown ? text(isPossible ? "nt_desktop_sub" : "nt_desktop_unsupported") : NOTICES_IMPOSSIBLE}
       on={notifications && isPossible}
       disabled={!isPossible}
       onChange={(on) => void turnNotices(on)}

@@ -139,7 +139,9 @@ function RuleFinder({ isPaused }: { isPaused: boolean }) {
         />
       </div>
       {found.length === 0 ? (
-        <p className="faint notification-overview-none">No matching conversations.</p>
+        <p className="faint notification-overview-none">
+          {query ? "No matching conversations." : "No conversations yet."}
+        </p>
       ) : (
         <div className="notification-overview-found scroll">
           <LongList

@@ -90,3 +90,10 @@ test("where the desktop app shows none, the way leads to its settings", async ()
   expect(opened).toHaveBeenCalled();
   screen.getByText(/^This computer can't receive notifications while Vantro is closed/);
 });
+
+test("the switch doesn't promise notices that this computer can't show", async () => {
+  allow("granted");
+  vi.stubGlobal("vantroDesktop", { state: async () => ({ withoutEffect: ["notifications"] }) });
+  await renderSignedIn(<NotificationsPage title="Notifications" />, { state });
+  await screen.findByText(/^This computer can't show notifications yet/);
+});

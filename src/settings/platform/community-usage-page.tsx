@@ -10,7 +10,7 @@ import { PageFrame } from "../../application/ui/settings/page-frame";
 import { ButtonSetting } from "../../application/ui/settings/setting";
 import { fetchPlatformUsage, type PlatformUsage } from "../../community/usage/usage-api";
 import { formatUsageValue } from "../../community/usage/usage-values";
-import { formatDayLabel } from "../../i18n/dates";
+import { formatDayLabel, inText } from "../../i18n/dates";
 import { SegmentedChips } from "../profile/look/look-choices";
 import { LimitsDialog } from "./limits-dialog";
 import "./community-usage-page.css";
@@ -87,5 +87,5 @@ function originOf({ createdAt, limits }: Workspace): string {
   const labels = new Map<string, string>(Object.entries(USAGE_METRIC_LABELS));
   const own = limits.map(({ key, limit }) => `${labels.get(key) ?? key} ${formatUsageValue(key, limit)}`);
   const limited = own.length === 0 ? "" : ` · own limits: ${own.join(", ")}`;
-  return `Made ${formatDayLabel(createdAt)}${limited}`;
+  return `Made ${inText(formatDayLabel(createdAt))}${limited}`;
 }

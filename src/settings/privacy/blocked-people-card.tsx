@@ -49,6 +49,7 @@ export function BlockedPeopleCard() {
                     <button
                       type="button"
                       className="button secondary small"
+                      aria-label={`Unblock ${name}`}
                       disabled={action.busy}
                       onClick={() => unblock(id)}
                     >

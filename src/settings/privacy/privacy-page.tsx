@@ -17,7 +17,7 @@ export default function PrivacyPage({ title }: { title: string }) {
     <PageFrame title={title}>
       <Card
         title="This computer's device key"
-        sub="What your other device showed when it approved this computer."
+        sub="What another device shows when it approves this computer."
       >
         <code className="privacy-fingerprint">{fingerprint}</code>
       </Card>

@@ -4,6 +4,7 @@ import { useState } from "react";
 import { useAccountActions } from "../../application/account/account-actions";
 import { useCallNote } from "../../application/account/call-note";
 import { SignOutUnconfirmedError, UnsentMessagesError } from "../../application/account/errors";
+import { useKeysNote } from "../../application/account/keys-note";
 import { signOutDevice } from "../../application/account/sign-out";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
@@ -46,6 +47,7 @@ function SignOutDialog({ onClose }: { onClose: () => void }) {
   const { finishSignOut } = useAccountActions();
   const [doubt, setDoubt] = useState<SignOutUnconfirmedError | null>(null);
   const action = useAction(describeFailure);
+  const keysNote = useKeysNote();
   const callNote = useCallNote();
   const signOut = () =>
     void action.run(async () => {
@@ -87,7 +89,7 @@ function SignOutDialog({ onClose }: { onClose: () => void }) {
           <p>{isUnsent ? doubt.consequence : STILL_LISTED}</p>
         </>
       ) : (
-        <p>{NOTHING_LOST + callNote}</p>
+        <p>{NOTHING_LOST + keysNote + callNote}</p>
       )}
     </ModalDialog>
   );

@@ -2,7 +2,7 @@
 import type { ProfileStyle } from "../../../contract/people/people-records";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
 import { CommunityTagChip, IdentityGlyph } from "../../people/look/badges";
-import { NAME_BADGE_LABELS, type NameBadge } from "../../people/look/look-tables";
+import { chooseNameBadge, NAME_BADGE_LABELS, type NameBadge } from "../../people/look/look-tables";
 import type { OwnUser } from "../../people/own-user";
 import { LookChoices, LookTile } from "./look/look-choices";
 
@@ -60,7 +60,7 @@ export function ShownBadgePicker({ user, style, save }: PickerProps & { user: Ow
       label="Badge"
       note="This one shows next to your name in chat and the member list. Your profile card shows all of them."
     >
-      <LookTile pressed={style.shownBadge === "none"} onPress={() => save({ shownBadge: "none" })}>
+      <LookTile pressed={!chooseNameBadge(style.shownBadge)} onPress={() => save({ shownBadge: "none" })}>
         None
       </LookTile>
       {held.map((badge) => (

@@ -43,6 +43,8 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
       [english("Bug hunting"), "report problem broken"],
       [english("Creator verification")],
       [english("Download your data"), "export copy"],
+      [english("Where you're signed in"), "sessions"],
+      [english("Log out of all devices"), "sign everywhere"],
       [english("Delete account"), "remove close erase"],
     ],
   },
@@ -86,6 +88,7 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
       [english("Blocked people"), "unblock someone"],
       [english("Authorised apps"), "revoke"],
       [english("Where your data lives"), "stored"],
+      [english("Sign out of this computer"), "log"],
     ],
   },
   devices: {

@@ -20,7 +20,7 @@ beforeEach(resetPreferences);
 
 test.each([
   ["Voice", ["calls", "leaderboards"]],
-  ["sign out", ["devices"]],
+  ["sign out", ["account", "security", "devices"]],
   ["mic", ["calls"]],
   ["colour theme", ["appearance"]],
   [" ÉRSCHEIN ", ["appearance"]],
@@ -45,6 +45,7 @@ test.each([
   ["who can write to me", ["security"], "Who can message you directly"],
   ["delete my account", ["account"], "Delete account"],
   ["change my password", ["account"], "Password"],
+  ["log out everywhere", ["account"], "Log out of all devices"],
   ["quiet for an hour", ["notifications"], "Notification overview"],
   ["block somebody", ["security"], "Blocked people"],
   ["new phone", ["devices"], null],

@@ -79,6 +79,8 @@ function SavedItemRow({ item }: { item: SavedItem }) {
 
   const place = conversation ? title : "A conversation you're no longer in";
   const from = message && (message.outgoing ? "You" : (sender ?? "Someone"));
+  // A direct conversation is called like whoever writes there.
+  const origin = new Set([place, community, from].filter(Boolean));
   const preview = message ? messagePreviewText(message) || "Message" : loading && "…";
   const remind = (time: number | null) => {
     setPicking(false);
@@ -95,7 +97,7 @@ function SavedItemRow({ item }: { item: SavedItem }) {
         onClick={() => navigateTo({ section: sectionOf(conversation), conversationId })}
       >
         <span className="two-lines">
-          <small dir="auto">{[place, community, from].filter(Boolean).join(" · ")}</small>
+          <small dir="auto">{[...origin].join(" · ")}</small>
           <strong dir="auto">{preview || "Open the conversation to see this message."}</strong>
         </span>
       </button>

@@ -47,5 +47,6 @@ test("a message that can't go says why at each try, and can be removed where nob
   const failed = await message();
   expect(failed).toMatchObject({ status: "FAILED", errorText: expect.stringContaining("can't post") });
   if (failed) await deleteForEveryone(engine, failed);
-  expect(await message()).toMatchObject({ deleted: true });
+  expect(await message()).toBeNull();
+  expect(engine.state.get().local.c1?.lastPreview).toBeNull();
 });

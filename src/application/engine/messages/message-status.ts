@@ -2,7 +2,7 @@
 import { parseMessagePayload } from "../../../../contract/messages/message-payload";
 import { compareMessages, type LocalMessage } from "../../messages/local-message";
 import type { MessageWindow } from "../../state/app-state";
-import { keepNewest, raised, showMessage } from "../../state/state-changes";
+import { keepNewest, showMessage, withChangedThread } from "../../state/state-changes";
 import { keepUnchanged } from "../../state/unchanged";
 import { type Engine, engineMemory } from "../engine";
 import { refreshPreview } from "../reading/conversation-summaries";
@@ -47,9 +47,7 @@ function showWhere(
   state.update((current) => {
     const window = current.messages[message.conversationId];
     const next = window && isInSight(window) ? showMessage(current, message) : current;
-    if (message.threadRootId === null) return next;
-    const threadRevs = raised(next.threadRevs, message.conversationId);
-    return { ...next, threadRev: next.threadRev + 1, threadRevs };
+    return message.threadRootId === null ? next : withChangedThread(next, message.conversationId);
   });
 }
 

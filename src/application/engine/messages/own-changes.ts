@@ -9,11 +9,13 @@ import { parseMentions } from "../../messages/mentions";
 import { applyDelete, hasReacted, withPinned, withReaction } from "../../messages/message-changes";
 import { isCommunityChannel } from "../../messages/posting-rules";
 import { applyVote, isPollClosed } from "../../messages/rich/polls";
+import { withChangedThread } from "../../state/state-changes";
 import { membersOf } from "../conversation-members";
 import type { Engine } from "../engine";
 import { refreshPreview } from "../reading/conversation-summaries";
 import { postingStatusIn } from "./compose";
 import { enqueueControl } from "./controls";
+import { forgetMessages } from "./forgetting";
 import { whenLive } from "./live-message";
 import { changeMessage } from "./message-status";
 
@@ -99,8 +101,9 @@ export async function deleteForEveryone(
   asModerator = false,
 ): Promise<void> {
   const message = await whenLive(engine, given);
-  // What couldn't be sent is the user's own, wherever they may write by now.
-  if (!message || (message.outgoing && message.status !== "FAILED" && !mayPost(engine, message))) return;
+  if (!message) return;
+  if (message.status === "FAILED") return await discardFailed(engine, message);
+  if (message.outgoing && !mayPost(engine, message)) return;
   const { id, conversationId } = message;
   const deleted = await changeMessage(engine, id, (current) => {
     const cleared = applyDelete(current, engine.device.userId, asModerator);
@@ -110,6 +113,18 @@ export async function deleteForEveryone(
   // One that still waits isn't sent any more. The service may have it all the same, if only its answer was lost.
   await engine.store.removeOutbox(id);
   await refreshPreview(engine, conversationId);
+  await enqueueControl(engine, conversationId, { type: "delete", target: id });
+}
+
+/** The user's own alone, wherever they may write by now: nobody has to be told that it is gone. */
+async function discardFailed(
+  engine: Engine,
+  { id, conversationId, threadRootId }: LocalMessage,
+): Promise<void> {
+  await forgetMessages(engine, (message) => message.id === id);
+  if (threadRootId !== null) engine.state.update((state) => withChangedThread(state, conversationId));
+  await refreshPreview(engine, conversationId);
+  // The service may have it all the same, if only its answer was lost.
   await enqueueControl(engine, conversationId, { type: "delete", target: id });
 }
 

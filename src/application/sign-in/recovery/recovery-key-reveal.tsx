@@ -13,18 +13,23 @@ const COPIED_FOR_MS = 1500;
 interface RecoveryKeyRevealProps {
   /** Groups of symbols with dashes between them. */
   code: string;
+  /** False also where that isn't known any more. */
+  hasPassword?: boolean;
   busy?: boolean;
   onDone: () => void;
 }
 
-export function RecoveryKeyReveal({ code, busy = false, onDone }: RecoveryKeyRevealProps) {
+export function RecoveryKeyReveal({ code, hasPassword, busy = false, onDone }: RecoveryKeyRevealProps) {
   const text = useText();
   const [kept, setKept] = useState(false);
   useLeaveGuard(!kept);
 
   return (
     <div className="forms-step">
-      <StepHeading title={text("reveal_title")} sub={text("reveal_sub")} />
+      <StepHeading
+        title={text("reveal_title")}
+        sub={text(hasPassword ? "reveal_sub" : "reveal_sub_no_password")}
+      />
       <div className="recovery-key-reveal">
         <figure aria-label={text("common_recovery_key")} dir="ltr">
           {code.split("-").map((group, index) => (

@@ -13,6 +13,7 @@ import { RecoveryKeyReveal } from "../recovery/recovery-key-reveal";
 
 interface NewRecoveryKeyProps {
   code: string;
+  hasPassword: boolean;
   /** Why the account couldn't be stored; null when it was. */
   storingProblem: string | null;
   onStore: () => Promise<void>;
@@ -20,7 +21,7 @@ interface NewRecoveryKeyProps {
 }
 
 /** Whatever fails around it, a new account's recovery key is shown: nobody can make it again. */
-export function NewRecoveryKey({ code, storingProblem, onStore, onOpen }: NewRecoveryKeyProps) {
+export function NewRecoveryKey({ storingProblem, onStore, onOpen, ...key }: NewRecoveryKeyProps) {
   const text = useText();
   const action = useAction(authErrorText);
   const [stored, setStored] = useState(storingProblem === null);
@@ -36,7 +37,7 @@ export function NewRecoveryKey({ code, storingProblem, onStore, onOpen }: NewRec
   };
   return (
     <div className="forms-step">
-      <RecoveryKeyReveal code={code} busy={action.busy} onDone={() => action.run(open)} />
+      <RecoveryKeyReveal {...key} busy={action.busy} onDone={() => action.run(open)} />
       <ErrorBanner text={action.error ?? (stored ? null : storingProblem)}>
         {!stored && (
           <button

@@ -39,10 +39,11 @@ export default function SetupSteps({ step, deviceName, go, goAnyway, ...results 
     );
   }
   if (step.k === "recoveryKey") {
-    const { device, grant, code, problem } = step;
+    const { device, grant, code, hasPassword, problem } = step;
     return (
       <NewRecoveryKey
         code={code}
+        hasPassword={hasPassword}
         storingProblem={problem}
         onStore={() => onSave(device, grant, code)}
         onOpen={() => onReady(device, grant)}
@@ -63,7 +64,8 @@ export default function SetupSteps({ step, deviceName, go, goAnyway, ...results 
     const problem = await onSave(device, grant, recoveryCode).then(() => null, authErrorText);
     // Until a request of this device has come, another browser could still replace the new identity.
     if (problem === null) keyBackupStatus(creds).catch(() => {});
-    goAnyway({ k: "recoveryKey", device, grant, code: recoveryCode, problem });
+    const hasPassword = password !== undefined;
+    goAnyway({ k: "recoveryKey", device, grant, code: recoveryCode, hasPassword, problem });
   };
   const open = async (device: DeviceRecord) => {
     const { grant } = creds;

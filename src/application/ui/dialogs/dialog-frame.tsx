@@ -31,6 +31,8 @@ export interface DialogFrameProps {
   onClose: () => void;
   /** The way out for the person, where something comes before it. */
   onLeave?: () => void;
+  /** The place below has changed, which closes the dialog unless this says otherwise. */
+  onMove?: () => void;
   children: ReactNode;
   footer?: ReactNode;
   wide?: boolean;
@@ -49,7 +51,7 @@ export interface DialogFrameProps {
 }
 
 export function DialogFrame(props: DialogFrameProps) {
-  const { title, onClose, onLeave = onClose, near, staysOnMoves = false } = props;
+  const { title, onClose, onLeave = onClose, onMove = onClose, near, staysOnMoves = false } = props;
   const own = useRef<HTMLDivElement>(null);
   const dialog = props.element ?? own;
   const [isNear] = useState(() => near !== undefined && window.innerWidth >= NEAR_PLACEMENT_MIN_WIDTH);
@@ -59,7 +61,7 @@ export function DialogFrame(props: DialogFrameProps) {
   }, []);
   useFocusTrap(dialog, true);
   useEscape(dialog, onLeave);
-  useMoves(staysOnMoves ? null : onClose);
+  useMoves(staysOnMoves ? null : onMove);
 
   const closeFromScrim = (event: MouseEvent) => {
     if (event.target === event.currentTarget) onLeave();

@@ -1,11 +1,11 @@
 /** Every modal dialog. Whoever has written or chosen something in it is asked before it goes. */
 import { useRef, useState } from "react";
-import type { LeaveQuestion } from "../../navigation/leaving";
+import { type LeaveQuestion, wasLedAway } from "../../navigation/leaving";
 import { DialogFrame, type DialogFrameProps } from "./dialog-frame";
 import { DialogQuestions } from "./leaving-dialogs";
 import { useWrittenGuard } from "./written-guard";
 
-interface ModalDialogProps extends Omit<DialogFrameProps, "element" | "onLeave"> {
+interface ModalDialogProps extends Omit<DialogFrameProps, "element" | "onLeave" | "onMove"> {
   /** It holds more than its fields can tell, such as what was picked from a list or written in an earlier step. */
   isWritten?: boolean;
 }
@@ -20,9 +20,12 @@ export function ModalDialog({ isWritten, ...frame }: ModalDialogProps) {
     if (question) question(onClose);
     else onClose();
   };
+  const move = () => {
+    if (!wasLedAway() || !guard.isHeld()) onClose();
+  };
   return (
     <DialogQuestions value={questions}>
-      <DialogFrame {...frame} element={element} onLeave={leave} />
+      <DialogFrame {...frame} element={element} onLeave={leave} onMove={move} />
       {guard.ui}
     </DialogQuestions>
   );

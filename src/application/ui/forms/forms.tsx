@@ -164,7 +164,7 @@ interface SubmitButtonProps {
   disabled?: boolean;
 }
 
-/** The step's one main button, with room under it for the error, so that nothing moves when one appears. */
+/** The step's one main button, and under it what went wrong. */
 export function SubmitButton({ label, busyLabel, action, disabled = false }: SubmitButtonProps) {
   return (
     <div className="forms-submit">

@@ -142,7 +142,10 @@ test("a context menu opens for the innermost row, and for a finger only when it 
   hold(() => fireEvent.pointerMove(words, { clientX: 45, clientY: 60 }));
   hold(() => fireEvent.pointerUp(words));
   expect(opened).not.toHaveBeenCalled();
+  // The finger's leaving is a press beside the menu only where none has opened.
+  expect(fireEvent.touchEnd(words)).toBe(true);
   hold(() => fireEvent.pointerMove(words, { clientX: 44 }));
+  expect(fireEvent.touchEnd(words)).toBe(false);
   fireEvent.contextMenu(words, { clientX: 7 });
   expect(opened.mock.calls).toEqual([
     ["row", 40],

@@ -66,12 +66,12 @@ function PeopleStrip() {
 
 /** How many of a list's entries can be seen whole before anybody scrolls. */
 function countShown(list: HTMLElement, frame: HTMLElement): number {
-  const { right, bottom, left } = frame.getBoundingClientRect();
+  const { left, right, bottom } = list.getBoundingClientRect();
+  const lowest = Math.min(bottom + frame.scrollTop, frame.getBoundingClientRect().bottom);
   return [...list.children].filter((tile) => {
     const box = tile.getBoundingClientRect();
-    const x = list.scrollLeft;
-    const y = list.scrollTop + frame.scrollTop;
-    return box.left + x >= left && box.right + x <= right && box.bottom + y <= bottom;
+    const isBeside = box.left + list.scrollLeft >= left && box.right + list.scrollLeft <= right;
+    return isBeside && box.bottom + list.scrollTop + frame.scrollTop <= lowest;
   }).length;
 }
 

@@ -44,6 +44,10 @@ it("hands pasted files to the transfers with the text and whom it calls, and bri
   type("And more");
   act(() => onEnd?.("cancelled"));
   expect([field().value, waiting()]).toEqual(["Here\nAnd more", ["notes.txt5 B"]]);
+
+  press("Enter");
+  fireEvent.click(await screen.findByRole("button", { name: "Discard notes.txt" }));
+  await vi.waitFor(() => expect([field().value, waiting()]).toEqual(["Here\nAnd more", []]));
 });
 
 it("brings the text back after a crash while its files were on their way, and asks for them again", async () => {

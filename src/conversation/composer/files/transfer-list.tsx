@@ -105,10 +105,7 @@ function Controls({ job: { id, status, files }, title }: { job: TransferJob; tit
         className="icon-button"
         aria-label={`Discard ${title}`}
         title="Discard"
-        onClick={() => {
-          transfers.cancel(id);
-          transfers.dismiss(id);
-        }}
+        onClick={() => transfers.discard(id)}
       >
         <X size={18} aria-hidden />
       </button>

@@ -6,7 +6,7 @@ import { isInCall } from "../../../calls/call-state";
 import { isCallSupported } from "../../../calls/call-support";
 import { startCall } from "../../../calls/start-call";
 import { ChannelKindIcon } from "../../../community/channels/channel-kinds";
-import { formatTimeAgo } from "../../../i18n/dates";
+import { formatTimeAgo, inText } from "../../../i18n/dates";
 import { pluralize } from "../../../i18n/pluralize";
 import { PersonAvatar } from "../../../people/person-summary";
 import { openLobbyChannel } from "../lobby-channels";
@@ -29,7 +29,7 @@ export function MainChannels() {
           <span className="two-lines">
             <strong dir="auto">{name ?? "channel"}</strong>
             <small>
-              {lastActiveAt === null ? "Quiet so far" : `Active ${formatTimeAgo(lastActiveAt).toLowerCase()}`}
+              {lastActiveAt === null ? "Quiet so far" : `Active ${inText(formatTimeAgo(lastActiveAt))}`}
             </small>
           </span>
         </button>
@@ -59,7 +59,7 @@ function LiveRoom({ room }: { room: Room }) {
       <span className="two-lines">
         <strong dir="auto">{name ?? "Voice room"}</strong>
         <small>
-          {pluralize(participantCount, "person", "people")} · since {formatTimeAgo(startedAt).toLowerCase()}
+          {pluralize(participantCount, "person", "people")} · since {inText(formatTimeAgo(startedAt))}
         </small>
       </span>
       <span className="channel-cards-faces" aria-hidden>

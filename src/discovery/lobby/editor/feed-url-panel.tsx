@@ -5,7 +5,7 @@ import { createLobbyFeed, deleteLobbyFeed } from "../../../application/api/lobby
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
-import { formatTimeAgo } from "../../../i18n/dates";
+import { formatTimeAgo, inText } from "../../../i18n/dates";
 import { useLobby } from "../lobby-context";
 import type { LobbyEditorState } from "./use-lobby-editor";
 import "./feed-url-panel.css";
@@ -129,6 +129,6 @@ export function FeedUrlPanel({
 function describeFeed(feed: LobbyEditorState["feed"]): string {
   if (!feed) return "Give your apps, bots or a site a URL to post to; their posts show on the Feed card.";
   const { createdAt, lastPostAt } = feed;
-  const ago = (time: number) => formatTimeAgo(time).toLowerCase();
+  const ago = (time: number) => inText(formatTimeAgo(time));
   return `Made ${ago(createdAt)} · ${lastPostAt === null ? "no posts yet" : `last post ${ago(lastPostAt)}`}`;
 }

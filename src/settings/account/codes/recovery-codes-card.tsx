@@ -14,7 +14,7 @@ import { useOnlineData } from "../../../application/ui/data/online-data";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { offerFile } from "../../../application/ui/offer-file";
 import { Card } from "../../../application/ui/settings/settings-card";
-import { formatDayLabel } from "../../../i18n/dates";
+import { formatDayLabel, inText } from "../../../i18n/dates";
 import { CardForm } from "../card-form";
 import { CurrentPassword } from "../current-password";
 import { SecretCodes } from "./secret-codes";
@@ -45,14 +45,14 @@ function RecoveryCodes() {
   return (
     <Card
       title="Recovery codes"
-      sub="If you lose access to your email, one of these codes moves your account to a new address (sign-in › Lost access to your email?). They don't restore encryption keys; keep your encryption recovery key as well."
+      sub="If you lose access to your email, one of these codes moves your account to a new address (sign-in › Having trouble signing in? › I can't get into my email). They don't restore encryption keys; keep your encryption recovery key as well."
     >
       <Loaded from={status} shape={<p className="faint">Checking…</p>}>
         {({ remaining, total, createdAt }) => (
           <>
             <p>
               {total > 0 ? `${remaining} of ${total} left` : "You have no recovery codes."}
-              {total > 0 && createdAt !== null && ` · made ${formatDayLabel(createdAt)}`}
+              {total > 0 && createdAt !== null && ` · made ${inText(formatDayLabel(createdAt))}`}
             </p>
             {!fresh && !purpose && (
               <div className="card-form-buttons">

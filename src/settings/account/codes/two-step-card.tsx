@@ -6,7 +6,7 @@ import { Loaded } from "../../../application/ui/data/loaded";
 import { useOnlineData } from "../../../application/ui/data/online-data";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { Card } from "../../../application/ui/settings/settings-card";
-import { formatTimeAgo } from "../../../i18n/dates";
+import { formatTimeAgo, inText } from "../../../i18n/dates";
 import { pluralize } from "../../../i18n/pluralize";
 import { type TotpSetup, type TotpStatus, totpStatus } from "../account-settings-api";
 import { BackupCodesStep, OffStep, PasswordStep, ScanStep } from "./two-step-steps";
@@ -83,7 +83,7 @@ interface IdleProps {
 
 function Idle({ status, onTurnOn, onTurnOff }: IdleProps) {
   const { available, enabled, enabledAt, backupCodesLeft } = status;
-  const since = enabledAt === null ? "earlier" : formatTimeAgo(enabledAt);
+  const since = enabledAt === null ? "earlier" : inText(formatTimeAgo(enabledAt));
   return (
     <>
       {!available && (

@@ -1,0 +1,63 @@
+/** Whoever works by keyboard is never sent back to the start: the focus goes on to what follows from each press. */
+import { expect, test } from "vitest";
+import { newPerson } from "../service/testing/people";
+import { serviceForFile } from "../service/testing/running";
+import { newCommunity } from "../service/testing/talk";
+import { signUpIn } from "./sign-up";
+import { appForFile } from "./start-app";
+
+const service = await serviceForFile();
+const community = await newCommunity(service, await newPerson(service, "Host"));
+const { page } = await appForFile({ service });
+await signUpIn(page, service, community, "Ada", "ADMIN");
+
+const open = (path: string) =>
+  page.evaluate((address) => {
+    const link = document.body.appendChild(document.createElement("a"));
+    link.href = address;
+    link.click();
+    link.remove();
+  }, path);
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+/** Without waiting for anything to be drawn anew: the keys go where the focus is. */
+const enter = () => page.keyboard.press("Enter");
+const isHeld = (name: string) =>
+  expect.poll(() => button(name).evaluate((found) => found === document.activeElement)).toBe(true);
+
+test("through a list that is being written", async () => {
+  const titles = () =>
+    page
+      .getByRole("textbox", { name: /^Rule \d$/ })
+      .evaluateAll((fields) => fields.map((field) => "value" in field && field.value));
+  await open("/workspace/rules");
+  for (const title of ["One", "Two", "Three", "Four"]) {
+    await button("Add a rule").press("Enter");
+    await page.keyboard.type(title);
+  }
+  await button("Move rule 4 up").focus();
+  await enter();
+  await enter();
+  expect(await titles()).toEqual(["One", "Four", "Two", "Three"]);
+  await enter();
+  await isHeld("Move rule 1 down");
+  await button("Remove rule 2").press("Enter");
+  await isHeld("Remove rule 2");
+  await enter();
+  await expect.poll(titles).toEqual(["Four", "Three"]);
+  await button("Remove rule 1").dblclick();
+  expect(await titles()).toEqual(["Three"]);
+  await button("Discard changes").click();
+});
+
+test("through what goes away with its work", async () => {
+  await open("/settings/developer");
+  await button("New bot").press("Enter");
+  await page.keyboard.type("Dice");
+  await enter();
+  await isHeld("Copy dice's token");
+  await button("I've saved it").press("Enter");
+  await button("Delete").press("Enter");
+  await page.getByRole("dialog", { name: "Delete Dice?" }).waitFor();
+  await enter();
+  await isHeld("New bot");
+});
