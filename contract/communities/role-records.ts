@@ -124,5 +124,7 @@ export const RoleMemberEntry = record({
   displayName: shownName,
   orgRole: v.string(),
   assignedAt: v.number(),
+  /** Whether the user may act on them, as far as their powers say. */
+  answersToMe: v.optional(v.boolean(), true),
 });
 export type RoleMemberEntry = v.InferOutput<typeof RoleMemberEntry>;

@@ -21,10 +21,11 @@ import { checkMayBeHeard } from "../rights/holds";
 import { closed, keptOut } from "../rights/newcomers";
 import { announceOrg, countPeople, leaveOrg, limitOwnChanges } from "../rights/org-members";
 import { refusal } from "../rights/posting-rules";
+import { answersTo } from "../rights/rank";
 import { BASE_ROLE_NAMES, BASE_ROLES, type OrgMemberRecord } from "../rights/records";
 import { keepsOrder } from "../rights/rights";
 import { timeoutOf } from "../rights/sanctions";
-import { demand, orgMemberId, type Standing, standingIn, standingOf } from "../rights/standing";
+import { demand, orgMemberId, rolesOf, type Standing, standingIn, standingOf } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import { checkAccountStanding } from "../rights/warnings";
 import type { Routes } from "../router";
@@ -59,14 +60,15 @@ export function memberRoutes(service: Service): Routes {
     "GET /v1/orgs/:org/members": (call) => {
       const { user } = signedInUser(service, call);
       dismissGuests(service);
-      const { org, rights } = standingIn(service, call.param("org"), user.id);
+      const standing = standingIn(service, call.param("org"), user.id);
+      const { org, rights } = standing;
       demand(rights, "members.view", "You can't browse this community's members.");
       const words = bareUsername(call.url.searchParams.get("q") ?? "");
       if (words !== "") limitSearches(service, "members", user.id);
       const blockers = keepsOrder({ rights }) ? new Set<string>() : blockersOf(service, user.id);
       const found = words === "" ? everybody(service, org.id) : findMembers(service, org.id, words, blockers);
       const seePerson = sightsOf(service, user.id);
-      const members = found.flatMap((member) => describe(service, member, seePerson) ?? []);
+      const members = found.flatMap((member) => describe(service, standing, member, seePerson) ?? []);
       return {
         members: members.map((member) => (blockers.has(member.id) ? { ...member, ...NAME_ALONE } : member)),
       };
@@ -261,11 +263,15 @@ function changeRole(
 /** What somebody sees of a member who has blocked them, unless they keep order. */
 const NAME_ALONE = { nickname: null, title: null, expiresAt: null, timeoutUntil: null, customRoles: [] };
 
-function describe(service: Service, member: OrgMemberRecord, seePerson: (userId: string) => Sight) {
+function describe(
+  service: Service,
+  standing: Standing,
+  member: OrgMemberRecord,
+  seePerson: (userId: string) => Sight,
+) {
   const person = describeMember(service, member, seePerson);
   if (!person) return null;
-  const { roles } = orgTables(service);
-  const held = member.roleIds.flatMap((id) => roles.get(id) ?? []).filter(({ archived }) => !archived);
+  const held = rolesOf(service, member);
   return {
     orgRole: member.role,
     nickname: member.nickname,
@@ -275,6 +281,7 @@ function describe(service: Service, member: OrgMemberRecord, seePerson: (userId:
     customRoles: held.map(({ id, name, color, color2, hoist, position }) => {
       return { id, name, color, color2, hoist, position };
     }),
+    answersToMe: answersTo({ role: member.role, roles: held }, standing),
     // Last, because in front it would make a list of thousands take three times as long.
     ...person,
   };

@@ -7,7 +7,7 @@ import { announceOrg } from "../rights/org-members";
 import { answersTo } from "../rights/rank";
 import type { OrgMemberRecord, OrgRecord, RoleHolderRecord, RoleRecord } from "../rights/records";
 import { OPENING_CHANNELS } from "../rights/rights";
-import { demand, orgMemberId, type Standing, Standings, standingOf } from "../rights/standing";
+import { demand, orgMemberId, rolesOf, type Standing, Standings, standingOf } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
@@ -23,7 +23,9 @@ export function roleHolderRoutes(service: Service): Routes {
       // A role that everybody gets lists the whole directory.
       demand(standing.rights, "members.view", "You can't browse this community's members.");
       return {
-        members: holdersOf(service, role).flatMap((holder) => describeHolder(service, role, holder) ?? []),
+        members: holdersOf(service, role).flatMap(
+          (holder) => describeHolder(service, standing, holder) ?? [],
+        ),
       };
     },
 
@@ -166,10 +168,11 @@ function syncHolders(service: Service, org: OrgRecord, people: readonly { userId
   );
 }
 
-function describeHolder(service: Service, { orgId }: RoleRecord, { userId, assignedAt }: RoleHolderRecord) {
+function describeHolder(service: Service, standing: Standing, { userId, assignedAt }: RoleHolderRecord) {
   const user = service.users.get(userId);
-  const member = orgTables(service).members.get(orgMemberId(orgId, userId));
+  const member = orgTables(service).members.get(orgMemberId(standing.org.id, userId));
   if (!user || !member) return null;
   const { id, username, displayName } = user;
-  return { id, username, displayName, orgRole: member.role, assignedAt };
+  const answersToMe = answersTo({ role: member.role, roles: rolesOf(service, member) }, standing);
+  return { id, username, displayName, orgRole: member.role, assignedAt, answersToMe };
 }

@@ -95,12 +95,16 @@ export function inheritedBy(
 }
 
 export function standingOf(service: Service, org: OrgRecord, member: OrgMemberRecord): Standing {
-  const { userId, role, roleIds } = member;
-  const table = orgTables(service).roles;
-  const roles = roleIds.flatMap((id) => table.get(id) ?? []);
+  const { userId, role } = member;
   const lost = lostRights(service, org.id, userId);
-  const holder = { userId, role, roles: roles.filter(({ archived }) => !archived), lost };
+  const holder = { userId, role, roles: rolesOf(service, member), lost };
   return { ...holder, org, member, rights: communityRights(holder, everyonePermissions(org)) };
+}
+
+/** The custom ones, as long as they aren't archived. */
+export function rolesOf(service: Service, { roleIds }: Pick<OrgMemberRecord, "roleIds">): RoleRecord[] {
+  const table = orgTables(service).roles;
+  return roleIds.flatMap((id) => table.get(id) ?? []).filter(({ archived }) => !archived);
 }
 
 export function everyonePermissions({ everyone }: OrgRecord): readonly Capability[] {

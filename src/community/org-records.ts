@@ -68,5 +68,7 @@ export const MemberRecord = record({
   expiresAt: orNull(v.number()),
   timeoutUntil: orNull(v.number()),
   customRoles: v.optional(v.array(MemberRole), []),
+  /** Whether the user may act on them, as far as their powers say. */
+  answersToMe: v.optional(v.boolean(), true),
 });
 export type MemberRecord = v.InferOutput<typeof MemberRecord>;

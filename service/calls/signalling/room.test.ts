@@ -45,16 +45,15 @@ test("the others see whose connection is gone, that it is back, and that it is w
     }
   };
   pass(10, ada, ben);
-  expect(ada.qualities()).toEqual([]);
   pass(6, ada);
-  expect(ada.qualities()).toMatchObject([{ participantSid: "ben", quality: ConnectionQuality.LOST }]);
   pass(2, ada, ben);
-  expect(ada.qualities()[1]).toMatchObject({ participantSid: "ben", quality: ConnectionQuality.EXCELLENT });
   ben.participant.isWeak = true;
   pass(2, ada, ben);
-  expect(ada.qualities()).toHaveLength(2);
+  const { EXCELLENT, LOST, POOR } = ConnectionQuality;
+  const told = () => ada.qualities().flatMap((one) => (one.participantSid === "ben" ? one.quality : []));
+  expect(told()).toEqual([EXCELLENT, LOST, EXCELLENT]);
   pass(4, ada, ben);
-  expect(ada.qualities()[2]).toMatchObject({ participantSid: "ben", quality: ConnectionQuality.POOR });
+  expect(told()).toEqual([EXCELLENT, LOST, EXCELLENT, POOR]);
   for (const { asGuest } of [ada, ben]) await room.leave(asGuest);
 });
 

@@ -37,7 +37,7 @@ export class Room implements Company {
   private readonly speaking = new Set<Participant>();
   private readonly silences = new Map<Participant, Silence>();
   private readonly weakSince = new Map<Participant, number>();
-  /** As the others were told, where it isn't the best. */
+  /** As everybody was told. Who comes back still shows how it was before they went. */
   private readonly qualities = new Map<Participant, ConnectionQuality>();
   /** Since their socket was lost. */
   private readonly absences = new Map<Participant, Silence>();
@@ -178,7 +178,7 @@ export class Room implements Company {
     const updates: ConnectionQualityInfo[] = [];
     for (const participant of this.participants.values()) {
       const quality = this.qualityOf(participant);
-      if (quality === (this.qualities.get(participant) ?? ConnectionQuality.EXCELLENT)) continue;
+      if (quality === this.qualities.get(participant)) continue;
       this.qualities.set(participant, quality);
       updates.push(new ConnectionQualityInfo({ participantSid: participant.sid, quality }));
     }

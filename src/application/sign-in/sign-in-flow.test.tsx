@@ -201,7 +201,7 @@ describe("signing in", () => {
     await heading("Check your email");
     await press("Send a new code");
     await screen.findByText(`If ${email} is waiting for a code, a new one is on its way.`);
-    await fill("Code", `${mailedCode(page.service, email)}{Enter}`);
+    await user.keyboard(`${mailedCode(page.service, email)}{Enter}`);
     await heading("Set up your security keys");
   });
 

@@ -99,7 +99,7 @@ interface VerifyEmailFormProps {
 export function VerifyEmailForm({ ctx, email, password, onVerified, onBack }: VerifyEmailFormProps) {
   const text = useText();
   const [code, setCode] = useState("");
-  const [sentAgain, setSentAgain] = useState(false);
+  const [timesResent, setTimesResent] = useState(0);
   /** The code works once: when only the sign-in after it failed, the next try goes on from there. */
   const verified = useRef(false);
   const action = useAction(authErrorText);
@@ -126,15 +126,17 @@ export function VerifyEmailForm({ ctx, email, password, onVerified, onBack }: Ve
   const sendAgain = () =>
     action.run(async () => {
       await resendVerification(ctx, email);
-      setSentAgain(true);
+      setTimesResent((times) => times + 1);
     });
 
   return (
     <Form onSubmit={submit}>
       <BackButton onClick={onBack} />
       <StepHeading title={text("verify_title")} />
-      <InfoBanner text={text(sentAgain ? "verify_resent" : "verify_sent", { email })} />
+      <InfoBanner text={text(timesResent > 0 ? "verify_resent" : "verify_sent", { email })} />
       <TextField
+        // Whoever asked for a new code goes on to type it.
+        key={timesResent}
         first
         label={text("common_code")}
         inputMode="numeric"

@@ -22,6 +22,7 @@ const member = (orgRole: string, given: Partial<MemberRecord> = {}): MemberRecor
   expiresAt: null,
   timeoutUntil: null,
   customRoles: [],
+  answersToMe: true,
   orgRole,
   ...given,
 });
@@ -95,6 +96,13 @@ test.each<[string, string, MemberRecord, object, string]>([
     member("MEMBER", { bot: true }),
     {},
     "Make admin, Make guest, Edit title…, Change nickname…, Report…, Time out…, Remove from community…",
+  ],
+  [
+    "a moderator about a member with powers that they lack",
+    "MEMBER",
+    member("MEMBER", { answersToMe: false }),
+    { effective: ["members.titles", "members.roles", "members.remove", "members.timeout"], canBan: true },
+    "Report…",
   ],
   ["a member about another", "MEMBER", member("MEMBER"), {}, "Report…"],
   ["a member about themselves", "MEMBER", me("MEMBER"), {}, "Edit title…"],

@@ -81,7 +81,7 @@ export function useMemberEntries(orgId: string | null, userId: string, actions: 
 interface Subject extends MemberPowers {
   member: MemberRecord;
   isMe: boolean;
-  /** Nobody acts on themselves, on owners, or as an admin on another. */
+  /** Nobody acts on themselves, on owners, as an admin on another, or on who has powers that they lack. */
   isLower: boolean;
   /** The roles that the user may give them. */
   roles: readonly BaseRole[];
@@ -111,13 +111,14 @@ function subjectOf(powers: MemberPowers, member: MemberRecord, { show, act }: Me
   const myRole = org.myRole ?? "MEMBER";
   const role = member.orgRole ?? "MEMBER";
   const isMe = member.id === engine.device.userId;
-  const isLower = !isMe && role !== "OWNER" && (role !== "ADMIN" || myRole === "OWNER");
+  const mayAct = isMe || member.answersToMe;
+  const isLower = !isMe && mayAct && role !== "OWNER" && (role !== "ADMIN" || myRole === "OWNER");
   // An owner who meets another is one of two at least.
   const owners = isMe && !permissions.canLeave ? 1 : 2;
   /** A power over others works as it does for an admin. */
   const rankBy = (power: string) =>
     !isMe && myRole !== "OWNER" && holdsPermission(permissions, power) ? "ADMIN" : myRole;
-  const roles = roleChoicesFor(rankBy("members.roles"), { role, isMe }, owners);
+  const roles = mayAct ? roleChoicesFor(rankBy("members.roles"), { role, isMe }, owners) : [];
   return {
     ...powers,
     member,
@@ -125,8 +126,8 @@ function subjectOf(powers: MemberPowers, member: MemberRecord, { show, act }: Me
     isLower,
     // Nobody could ask a bot for anything.
     roles: member.bot ? roles.filter((next) => next !== "OWNER") : roles,
-    mayRename: canEditMemberTitle(rankBy("members.titles"), { role, isMe }),
-    mayRemove: !isMe && canRemoveMember(rankBy("members.remove"), role, owners),
+    mayRename: mayAct && canEditMemberTitle(rankBy("members.titles"), { role, isMe }),
+    mayRemove: !isMe && mayAct && canRemoveMember(rankBy("members.remove"), role, owners),
     show,
     ask: (about) => () =>
       show((onClose) => <MemberDialog about={about} orgId={org.id} member={member} onClose={onClose} />),

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { canGiveRolesTo, canRemoveMember, roleChoicesFor } from "./base-roles";
+import { canRemoveMember, roleChoicesFor } from "./base-roles";
 
 it.each([
   // The user's role, the other's, whether it is the user, the owners, and what the other can become.
@@ -12,17 +12,6 @@ it.each([
   ["MEMBER", "MEMBER", true, 1, []],
 ])("%s can make %s (self: %s, %i owners) %o", (mine, role, isMe, owners, expected) => {
   expect(roleChoicesFor(mine, { role, isMe }, owners)).toEqual(expected);
-});
-
-it.each([
-  ["OWNER", "ADMIN", false, true],
-  ["OWNER", "GUEST", false, false],
-  ["ADMIN", "ADMIN", false, false],
-  ["ADMIN", "ADMIN", true, true],
-  ["MEMBER", "MEMBER", false, true],
-  ["MEMBER", "ADMIN", false, false],
-])("%s giving a role to %s (self: %s): %s", (mine, role, isMe, expected) => {
-  expect(canGiveRolesTo(mine, { role, isMe })).toBe(expected);
 });
 
 it.each([

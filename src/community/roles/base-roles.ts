@@ -52,11 +52,6 @@ export function canEditMemberTitle(myRole: string | null, { role, isMe }: RoleHo
   return isMe || myRole === "OWNER" || (myRole === "ADMIN" && isBasicRole(role));
 }
 
-/** Guests have no other roles, and what owners and admins have is for owners to say. */
-export function canGiveRolesTo(myRole: string | null, { role, isMe }: RoleHolder): boolean {
-  return role !== "GUEST" && (isMe || myRole === "OWNER" || (role !== "OWNER" && role !== "ADMIN"));
-}
-
 export function canRemoveMember(myRole: string | null, role: string | null, owners: number): boolean {
   if (isLastOwner(role, owners)) return false;
   return myRole === "OWNER" || (myRole === "ADMIN" && isBasicRole(role));

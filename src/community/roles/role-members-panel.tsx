@@ -13,7 +13,7 @@ import { useListData } from "../../application/ui/lists/list-data";
 import { LoadedList } from "../../application/ui/lists/loaded-list";
 import { NamedMember } from "../members/named-member";
 import { PERSON, useMembers } from "../pickers/person-choice";
-import { canGiveRolesTo, getRoleLabel } from "./base-roles";
+import { getRoleLabel } from "./base-roles";
 import { knownRoles, reloadRoles } from "./known-roles";
 import { OWN_LOSS, useDependsOn } from "./own-role";
 import { addRoleMember, fetchRoleMembers, removeRoleMember } from "./roles-api";
@@ -35,9 +35,7 @@ const nameOf = ({ displayName }: RoleMemberEntry) => displayName;
 export function RoleMembersPanel({ orgId, role, mayAssign }: RoleMembersPanelProps) {
   const engine = useEngine();
   const action = useAction();
-  const org = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId));
-  const isSmall = (org?.memberCount ?? 0) <= SMALL;
-  const myRole = org?.myRole ?? null;
+  const isSmall = useAppState(({ orgs }) => (orgs.find(({ id }) => id === orgId)?.memberCount ?? 0) <= SMALL);
   const findMembers = useMembers(orgId);
   // The count is another one whenever somebody has given or taken the role.
   const holders = useListData(() => fetchRoleMembers(engine, role.id), [engine, role.id, role.memberCount]);
@@ -53,9 +51,9 @@ export function RoleMembersPanel({ orgId, role, mayAssign }: RoleMembersPanelPro
     [engine, role.id, orgId, run],
   );
   const mayChange = useCallback(
-    ({ id, orgRole }: { id: string; orgRole: string | null }) =>
-      mayAssign && canGiveRolesTo(myRole, { role: orgRole, isMe: id === engine.device.userId }),
-    [mayAssign, myRole, engine],
+    ({ id, answersToMe }: Pick<RoleMemberEntry, "id" | "answersToMe">) =>
+      mayAssign && (answersToMe || id === engine.device.userId),
+    [mayAssign, engine],
   );
   const isOwn = useDependsOn(orgId, role.id);
   const { show, ui } = useOwnDialog();
@@ -107,7 +105,8 @@ export function RoleMembersPanel({ orgId, role, mayAssign }: RoleMembersPanelPro
           start={isSmall ? undefined : []}
           empty={(words) => words && "No one else matches."}
           most={MOST_OFFERED}
-          isOffered={(member) => !held.has(member.id) && mayChange(member)}
+          // Guests have no other roles.
+          isOffered={(member) => !held.has(member.id) && member.orgRole !== "GUEST" && mayChange(member)}
           isDisabled={() => busy}
           effect={() => ({ text: "Add", state: "offered" })}
           onPick={({ id }) => change(addRoleMember, id)}

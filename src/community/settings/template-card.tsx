@@ -42,7 +42,7 @@ export function TemplateCard({ org: { id, name } }: { org: Org }) {
   return (
     <Card
       title="Community template"
-      sub="A link that starts a new community with this one's channels, categories, roles and permissions. Messages, members and pictures never come along."
+      sub="A link that starts a new community with this one's open channels, categories, roles and permissions. Messages, members and pictures never come along."
     >
       <Loaded from={known}>
         {({ template }) =>

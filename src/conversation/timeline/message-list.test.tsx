@@ -358,3 +358,9 @@ test("what a message claims of other times breaks nothing", async () => {
   expect(rowOf("1").textContent).toContain("Forwarded · Elsewhere");
   expect(screen.getByRole("group", { name: "Poll: When?" })).toBeTruthy();
 });
+
+test("only words that are still there call the user", async () => {
+  const called = { mentions: ["me"] };
+  await show([makeMessage("1", 1, called), makeMessage("2", 2, { ...called, deleted: true, text: "" })]);
+  expect(["1", "2"].map((id) => rowOf(id).classList.contains("mentioned"))).toEqual([true, false]);
+});

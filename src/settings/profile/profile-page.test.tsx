@@ -151,3 +151,11 @@ it.each([
 ])("reads how a sign-in elsewhere ended: %s", (query, result) => {
   expect(parseLinkedAccountReturn(query)).toEqual(result);
 });
+
+it("says that no badge is shown until one is chosen", async () => {
+  await openPage(["profile-media", "shown-badge"], {
+    "GET /v1/users/me": { user: { ...USER, badges: ["bug-hunter"] } },
+  });
+  const badges = within(screen.getByRole("group", { name: "Badge" }));
+  expect(badges.getAllByRole("button", { pressed: true }).map((tile) => tile.textContent)).toEqual(["None"]);
+});

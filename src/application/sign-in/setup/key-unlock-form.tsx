@@ -23,6 +23,7 @@ export function KeyUnlockForm(props: KeyUnlockFormProps) {
   const [sentTo, setSentTo] = useState(() => (keyUnlockCodeRecentlySent(email) ? email : null));
   const [delivery, setDelivery] = useState<"email" | "fixed_code" | "none">("email");
   const [code, setCode] = useState("");
+  const [timesResent, setTimesResent] = useState(0);
   const [typedPassword, setTypedPassword] = useState("");
   const [troubleOpen, setTroubleOpen] = useState(false);
   const action = useAction(authErrorText);
@@ -57,6 +58,11 @@ export function KeyUnlockForm(props: KeyUnlockFormProps) {
   });
   useEffect(() => requestFirstCode(), []);
 
+  const sendAgain = () => {
+    setTimesResent((times) => times + 1);
+    void requestCode();
+  };
+
   const status = () => {
     if (delivery === "fixed_code") return text("setup_fixed_code");
     if (delivery === "none") return text("setup_no_code");
@@ -69,6 +75,8 @@ export function KeyUnlockForm(props: KeyUnlockFormProps) {
       <p role="status">{status()}</p>
       {needsCode && (
         <TextField
+          // Whoever asked for a new code goes on to type it.
+          key={timesResent}
           first
           label={text("setup_code_label")}
           inputMode="numeric"
@@ -104,7 +112,7 @@ export function KeyUnlockForm(props: KeyUnlockFormProps) {
       {troubleOpen && (
         <div className="forms-links">
           {delivery === "email" && (
-            <TextLinkButton label={text("common_send_new_code")} onClick={requestCode} />
+            <TextLinkButton label={text("common_send_new_code")} onClick={sendAgain} />
           )}
           <TextLinkButton label={text("common_use_other_account")} onClick={props.onSignOut} />
         </div>

@@ -87,8 +87,8 @@ export function DeleteCategoryDialog({ orgId, category, onClose }: DeleteCategor
       }
     >
       <p>
-        Its channels aren't deleted: they move out of the category. If its permissions decide who sees them,
-        move them out first.
+        Its channels aren't deleted: they move out of the category. Out of a closed one they stay closed until
+        you change their permissions.
       </p>
       <ErrorBanner text={action.error} />
     </ModalDialog>
