@@ -52,16 +52,16 @@ export class MediaServer {
     const { searchParams } = new URL(request.url ?? "/", "http://127.0.0.1");
     const guest = this.admit(searchParams.get("access_token") ?? "");
     const join = readJoin(searchParams.get("join_request") ?? "");
-    const isTooSoon = guest && !join?.reconnect && this.entries.count(guest.identity, ENTRIES) > 0;
-    if (!guest || !join || isTooSoon) {
-      const refusal = isTooSoon ? "429 Too Many Requests" : guest ? "400 Bad Request" : "401 Unauthorized";
-      socket.end(`HTTP/1.1 ${refusal}\r\n\r\n`);
-    } else {
-      this.sockets.handleUpgrade(request, socket, head, (page) => {
-        if (join.reconnect) this.welcomeBack(page, guest, join);
-        else this.welcome(page, guest, join);
-      });
+    const refuse = (status: string) => void socket.end(`HTTP/1.1 ${status}\r\n\r\n`);
+    if (!guest) return refuse("401 Unauthorized");
+    if (!join) return refuse("400 Bad Request");
+    if (!join.reconnect && this.entries.count(guest.identity, ENTRIES) > 0) {
+      return refuse("429 Too Many Requests");
     }
+    this.sockets.handleUpgrade(request, socket, head, (page) => {
+      if (join.reconnect) this.welcomeBack(page, guest, join);
+      else this.welcome(page, guest, join);
+    });
   }
 
   private welcome(page: WebSocket, guest: Guest, join: JoinRequest): void {
