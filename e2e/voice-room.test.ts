@@ -43,10 +43,11 @@ test("a listener asks for the word and gets it, and the rows follow who comes an
   await press(ada, "Moderate Ben");
   await ada.getByRole("menuitem", { name: "Let them speak" }).click();
 
+  await ben.getByText("You can speak now.").waitFor();
   const stage = ben.getByRole("region", { name: "Call with Hall" });
   await stage.getByRole("button", { name: "Unmute", exact: true }).click();
   // On a busy machine his connection may be weak, too.
-  await cleo.page.getByRole("listitem", { name: /^Ben, hand raised(?!, muted)/ }).waitFor();
+  await cleo.page.getByRole("listitem", { name: /^Ben(, weak connection)?$/ }).waitFor();
 
   await press(ben, "Minimise the call");
   await ben.getByRole("list", { name: "3 in Hall" }).waitFor();

@@ -32,10 +32,14 @@ function pictureTable({ store }: Service) {
 
 /** Only what is a picture by its own bytes: others will open it. */
 export function pictureType(bytes: Buffer): PictureType {
-  const head = bytes.toString("hex", 0, 12);
-  const type = SIGNATURES.find(([, start, then = ""]) => head.startsWith(start) && head.endsWith(then))?.[0];
+  const type = findPictureType(bytes);
   if (!type) throw new ApiFailure(400, "invalid_picture", "That file isn't a picture.");
   return type;
+}
+
+export function findPictureType(bytes: Buffer): PictureType | undefined {
+  const head = bytes.toString("hex", 0, 12);
+  return SIGNATURES.find(([, start, then = ""]) => head.startsWith(start) && head.endsWith(then))?.[0];
 }
 
 /** Moving pictures come as they are, and take more room. */

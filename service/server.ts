@@ -1,6 +1,7 @@
 /** Puts the service together: the store, the areas' routes, the socket and the troubles that tests order. */
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { normalizeEmail } from "../contract/accounts/account-rules";
 import { ORIGIN } from "../contract/deployment";
 import { aboutArea } from "./about/area";
 import { accountArea } from "./accounts/area";
@@ -131,6 +132,7 @@ async function serve(options: ServiceOptions, store: Store): Promise<RunningServ
   // First, so that what is over by then is gone when the areas greet somebody.
   runClock(service, clock);
   for (const { routes } of AREAS) for (const open of routes) router.add(open(service));
+  for (const area of AREAS) area.start?.(service);
   router.add({ "GET /": root, "HEAD /": root });
   if (options.forTests) router.add(testRoutes(troubles));
 
@@ -188,7 +190,7 @@ async function openService(
     realtime: new Realtime((token) => identify(service, token), log, afterwards),
     webOrigins,
     invitation,
-    administrators: administrators.map((email) => email.trim().toLowerCase()),
+    administrators: administrators.map(normalizeEmail),
     passwordCost,
     videoSite,
     now,

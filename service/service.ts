@@ -36,7 +36,7 @@ export interface Service {
   /** The e-mail addresses of the accounts that look after the service itself. */
   readonly administrators: readonly string[];
   readonly passwordCost: number;
-  /** Null for a service that has no key to the video site. */
+  /** Null where bots can't follow any channels of it. */
   readonly videoSite: VideoSite | null;
   now(): number;
   log(line: string): void;
@@ -67,6 +67,8 @@ export interface Area {
   readonly forAllPages?: readonly string[];
   /** Optional parts of the client that this area answers for. */
   readonly features?: readonly string[];
+  /** Does what is left to do from before: by a service that was killed, or for the records of an earlier version. */
+  start?(service: Service): void;
   /** What it adds to the profile of somebody. */
   honour?(service: Service, userId: string): Honours;
   /** What goes with somebody whose account ends. Messages stay with those who got them. */

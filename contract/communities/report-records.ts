@@ -2,6 +2,17 @@
 import * as v from "valibot";
 import { lenient, orNull, record, shownName, shownWords } from "../reading/record";
 
+/** Lengths are in UTF-16 units; `before` counts the messages that come along with the reported one. */
+export const REPORT_LIMITS = {
+  note: 500,
+  text: 4000,
+  files: 10,
+  fileName: 200,
+  digest: 128,
+  before: 5,
+  textBefore: 2000,
+} as const;
+
 const ReportContent = record({
   text: orNull(v.string()),
   sentAt: v.number(),

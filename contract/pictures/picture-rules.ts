@@ -2,7 +2,7 @@
 import { fillsMemory, type PictureSize } from "./picture-size";
 
 /** In pixels. */
-export const LONGEST_SIDES = {
+const LONGEST_SIDES = {
   /** Many of them are on the screen at once. */
   face: 1024,
   emoji: 1024,

@@ -70,15 +70,15 @@ export function text(longest: number) {
   return v.pipe(v.string(), v.maxLength(longest));
 }
 
-const shortened = (longest: number) =>
+const cutTo = (longest: number) =>
   v.pipe(
     v.string(),
     v.transform((words) => cutText(words, longest)),
   );
 
 /** What others wrote, and every window lays out that meets it. Longer than any service takes it, it is cut. */
-export const shownName = shortened(200);
-export const shownWords = shortened(4000);
+export const shownName = cutTo(200);
+export const shownWords = cutTo(4000);
 
 export function list<Item extends v.GenericSchema>(item: Item, longest: number) {
   return v.pipe(v.array(item), v.maxLength(longest));

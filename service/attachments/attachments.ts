@@ -8,7 +8,7 @@ import { newId } from "../secrets";
 import type { Service } from "../service";
 import { FileDisk } from "./disk";
 import { FileAnswer, readRange } from "./file-answer";
-import { isThere, markComplete, removeUnused, saveWithHistory, tidyUp, UNFINISHED_MS } from "./keeping";
+import { isThere, markComplete, removeUnused, saveWithHistory, UNFINISHED_MS } from "./keeping";
 import { ATTACHMENT_MAX_BYTES } from "./limits";
 import { describeFile, type FileRecord, fileTables } from "./records";
 import { demandStorage } from "./storage";
@@ -18,7 +18,6 @@ import { uploadRoutes } from "./uploads";
 export function attachmentRoutes(service: Service): Routes {
   const disk = new FileDisk(service);
   const { files } = fileTables(service);
-  void tidyUp(service);
 
   const seenFile = (call: Call): FileRecord => {
     const { user } = signedInUser(service, call);

@@ -1,10 +1,9 @@
 /** Programs among the members of communities. */
 import type { Area } from "../service";
 import { alertRoutes, checkDueWatches, stopChecks } from "./official/alerts";
-import { forgetChannel, forgetOfficialBots, forgetPlayer } from "./official/forgetting";
+import { forgetChannel, forgetOfficialBots, forgetPlayer, forgetToldIn } from "./official/forgetting";
 import { endDueGiveaways } from "./official/giveaways";
 import { officialBotRoutes } from "./official/official-bots";
-import { forgetStarred } from "./official/starboard";
 import { ticketRoutes } from "./official/ticket-routes";
 import { announceWords, wordyRoutes } from "./official/wordy";
 import { diagnosticsRoutes, hearPeople, readLogs } from "./official/work";
@@ -13,7 +12,7 @@ export const botArea: Area = {
   routes: [officialBotRoutes, diagnosticsRoutes, wordyRoutes, alertRoutes, ticketRoutes],
   features: ["community-bots", "bot-diagnostics", "community-tickets"],
   forgetUser: forgetPlayer,
-  forgetMessage: forgetStarred,
+  forgetMessage: forgetToldIn,
   forgetConversation: forgetChannel,
   forgetOrg: forgetOfficialBots,
   hear: hearPeople,

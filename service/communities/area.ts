@@ -3,6 +3,7 @@ import { dismissGuests } from "../rights/guests";
 import type { Area } from "../service";
 import { activityRoutes } from "./activity";
 import { channelRoutes } from "./channels";
+import { explainEarlierMembers } from "./earlier-members";
 import { invitationRoutes } from "./invitations";
 import { layoutRoutes } from "./layout";
 import { managementRoutes } from "./management";
@@ -54,6 +55,7 @@ export const communityArea: Area = {
     "slowmode",
     "template-links",
   ],
+  start: explainEarlierMembers,
   forgetUser: leaveOrgs,
   forgetOrg: removeOrg,
   everySecond: dismissGuests,

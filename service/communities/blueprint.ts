@@ -56,7 +56,7 @@ export function drawBlueprint(service: Service, org: OrgRecord): Blueprint {
         channel?.categoryId === categoryId ? [{ ...channel, name: name ?? "channel", topic }] : [],
       )
       .sort((one, other) => one.position - other.position)
-      .map(({ speakerIds, categoryId: _, ...planned }) => ({
+      .map(({ speakerIds, moved, categoryId: _, ...planned }) => ({
         ...planned,
         overwrites: withoutPeople(planned),
       }));

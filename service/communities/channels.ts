@@ -22,7 +22,6 @@ import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { channelSettings } from "./blueprint";
-import { explainEarlierMembers } from "./earlier-members";
 import { keepPeople, syncChannels } from "./membership";
 
 export const MOST_CHANNELS = 500;
@@ -63,7 +62,6 @@ export const channelChanges = v.partial(v.object({ ...general, ...settings, arch
 type ChannelChanges = v.InferOutput<typeof channelChanges>;
 
 export function channelRoutes(service: Service): Routes {
-  explainEarlierMembers(service);
   return {
     "GET /v1/orgs/:org/channels": (call) => {
       const { user } = signedInUser(service, call);

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";
-import { ask, newCommunity, say } from "../testing/talk";
+import { ask, newCommunity, newRole, say } from "../testing/talk";
 
 const service = await serviceForFile();
 const ada = await newPerson(service, "Ada");
@@ -22,8 +22,12 @@ test("a channel that is moved to a closed category and back is as open as before
     return { removed, closed, isSeen: status === 200 };
   };
   await say(service, ada, channel.id, "For all");
+  await move(null, null);
+  await ask(service, ada, `POST ${org}/templates`, {});
   expect(await move(null, category.id)).toMatchObject({ isSeen: false });
   expect(await move(category.id, null)).toMatchObject({ closed: 0, isSeen: true });
+  // Nor does the community's template know of it.
+  expect((await ask(service, ada, `GET ${org}/templates`)).template.outOfDate).toBe(false);
   await move(null, category.id);
   await say(service, ada, channel.id, "Among us");
   expect(await move(category.id, null)).toMatchObject({ closed: 1, isSeen: false });
@@ -58,4 +62,25 @@ test("whoever sorts channels doesn't take back what somebody else has just moved
       channel.categoryId === id ? [channel.name] : [],
     );
   expect([namesIn(seeds), namesIn(tools)]).toEqual([["peas", "beans"], ["rakes"]]);
+});
+
+test("whoever is shut out of a channel doesn't get it back into a category of their own", async () => {
+  const community = await newCommunity(service, ada, "Eve");
+  const [eve] = community.members as [Person];
+  const org = `/v1/orgs/${community.orgId}`;
+  const powers = ["channels.create", "channels.manage", "channels.visibility"];
+  await newRole(service, community, "Manager", powers, eve);
+  const closedBy = async (person: Person, name: string): Promise<string> => {
+    const { category } = await ask(service, person, `POST ${org}/categories`, { name });
+    const rule = { subject: "everyone", allow: [], deny: ["channels.view"] };
+    await ask(service, person, `PUT /v1/categories/${category.id}/overwrites`, rule);
+    return category.id;
+  };
+  const [staff, own] = [await closedBy(ada, "Staff"), await closedBy(eve, "Eve's")];
+  const wanted = { name: "plans", kind: "PUBLIC", categoryId: staff };
+  const { channel } = await ask(service, ada, `POST ${org}/channels`, wanted);
+  const channels = [{ id: channel.id, categoryId: own, position: 0 }];
+  const moved = await request(service.origin, `PUT ${org}/layout`, { channels }, eve.token);
+  const seen = await request(service.origin, `GET /v1/conversations/${channel.id}`, null, eve.token);
+  expect([moved.status, seen.status]).toEqual([404, 404]);
 });

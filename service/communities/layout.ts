@@ -7,6 +7,7 @@ import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { visibleName } from "../names";
 import { idOfRequest, requestId } from "../request-ids";
+import { membershipOf } from "../rights/access";
 import { log } from "../rights/activity-log";
 import { rulesAfterMove } from "../rights/moved-rules";
 import { announceOrg, channelsIn } from "../rights/org-members";
@@ -176,7 +177,11 @@ function arrange(service: Service, standing: Standing, layout: Layout): { remove
     return category;
   };
   const rulesOf = (id: string | null) => (id === null ? [] : categoryOf(id).overwrites);
-  const channels = new Map(channelsIn(service, org.id).map((channel) => [channel.id, channel]));
+  // Whoever moved one that is closed to them could open it for themselves by a category of their own.
+  const seen = channelsIn(service, org.id).filter((channel) =>
+    standings.sees(channel, membershipOf(service, channel.id, userId)),
+  );
+  const channels = new Map(seen.map((channel) => [channel.id, channel]));
   if (layout.categories.length > 0) demand(standing.rights, "channels.manage", MANAGE);
   const order = layout.categories.filter((id) => categories.get(id)?.orgId === org.id);
   // Somebody else has moved or deleted some meanwhile: whoever sorts those around them doesn't bring them back.

@@ -1,5 +1,4 @@
 /** The custom roles of a community, and what all of its members hold. */
-
 import * as v from "valibot";
 import { roleNameProblem } from "../../contract/accounts/name-rules";
 import { signedInUser } from "../accounts/sessions";

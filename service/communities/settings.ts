@@ -1,4 +1,5 @@
 /** What the people who look after a community set once: its own link, its profile's links and its guests. */
+import { COMMUNITY_SETTINGS_LIMITS, validateInviteSlug, validateProfileLink } from "../../contract/communities/community-settings-rules";
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { conversationTables } from "../conversations/tables";
@@ -22,27 +23,25 @@ const SLUG_MIN_MEMBERS = 5;
 
 const text = (longest: number) => v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(longest));
 const colour = v.nullable(v.pipe(v.string(), v.regex(/^#[0-9a-f]{6}$/i), v.toLowerCase()));
-const isHttps = (url: string) => URL.canParse(url) && new URL(url).protocol === "https:";
+const LIMITS = COMMUNITY_SETTINGS_LIMITS;
+const link = v.pipe(
+  v.object({ label: v.pipe(visibleName, v.maxLength(LIMITS.linkLabel)), url: text(LIMITS.linkUrl) }),
+  v.check((given) => validateProfileLink(given) === null),
+);
 
 const settingsBody = v.partial(
   v.object({
-    name: v.pipe(visibleName, v.maxLength(100)),
+    name: v.pipe(visibleName, v.maxLength(LIMITS.name)),
     accent: colour,
     background: colour,
-    links: v.pipe(
-      v.array(
-        v.object({ label: v.pipe(visibleName, v.maxLength(40)), url: v.pipe(text(500), v.check(isHttps)) }),
-      ),
-      v.maxLength(5),
-    ),
+    links: v.pipe(v.array(link), v.maxLength(LIMITS.links)),
     inviteSlug: v.nullable(
       v.pipe(
         v.string(),
         v.trim(),
         v.toLowerCase(),
-        v.maxLength(32),
         v.regex(/[a-z]/, "A link of its own needs at least one letter."),
-        v.regex(/^[a-z0-9][a-z0-9-]+[a-z0-9]$/),
+        v.check((slug) => validateInviteSlug(slug) === null),
       ),
     ),
     onboardingRequired: v.boolean(),

@@ -1,5 +1,6 @@
 /** Whoever is shut out of a place hears nothing more of it, also not through what they had done there before. */
 import { expect, test } from "vitest";
+import { turnOnBot } from "../testing/bots";
 import { request } from "../testing/client";
 import { newPerson, type Person, passTime } from "../testing/people";
 import { serviceForFile } from "../testing/running";
@@ -53,6 +54,20 @@ test.each(["channels", "categories", "meetings"])(
     expect([answer.status, JSON.stringify(answer.body).includes("Quincunx")]).toEqual([404, false]);
   },
 );
+
+test("what somebody opened or could join once tells them nothing more of itself", async () => {
+  await turnOnBot(service, community, "tickets");
+  const { ticket } = await ask(service, ben, `POST ${org}/tickets`, { about: "Help", notABugReport: true });
+  for (const id of [ticket.channelId, await newRoom()]) {
+    await ask(service, ada, `PUT /v1/conversations/${id}/overwrites`, out(ben));
+    await ask(service, ada, `PATCH /v1/conversations/${id}`, { name: "Quincunx" });
+  }
+  const isTold = async (person: Person, path: string) =>
+    JSON.stringify(await ask(service, person, `GET ${path}`)).includes("Quincunx");
+  for (const path of [`${org}/tickets`, `/v1/communities/${community.orgId}/preview`])
+    expect([path, await isTold(ada, path), await isTold(ben, path)]).toEqual([path, true, false]);
+  expect((await send(ben, `POST ${org}/tickets/${ticket.channelId}/close`)).status).toBe(403);
+});
 
 test("an organiser who was shut out of the room isn't called to it", async () => {
   const roomId = await newRoom();

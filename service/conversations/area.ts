@@ -2,6 +2,7 @@
 import type { Area } from "../service";
 import { blockRoutes } from "./blocks";
 import { conversationRoutes } from "./conversations";
+import { endConversations } from "./ending";
 import { leaveConversations } from "./forgetting";
 import { groupPhotoRoutes } from "./groups";
 import { importRoutes } from "./messages/import";
@@ -26,5 +27,6 @@ export const conversationArea: Area = {
     typingRoutes,
   ],
   features: ["group-photos", "message-collections", "message-requests", "self-controls"],
+  start: endConversations,
   forgetUser: leaveConversations,
 };

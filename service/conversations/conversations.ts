@@ -17,7 +17,6 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { announceConversation, announceTo } from "./announce";
 import { ConversationView, describeFor } from "./describe";
-import { endConversations } from "./ending";
 import { checkMayAsk, isShownTo } from "./first-message";
 import { checkAddable, MOST_GROUP_MEMBERS } from "./groups";
 import { openConversation, showDirect } from "./membership";
@@ -32,7 +31,6 @@ const groupBody = v.object({
 });
 
 export function conversationRoutes(service: Service): Routes {
-  void endConversations(service);
   return {
     "GET /v1/conversations": (call) => {
       const { user } = signedInUser(service, call);

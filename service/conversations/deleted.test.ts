@@ -95,3 +95,18 @@ test("a file stays for another message that names it in its conversation, and fo
   }
   expect(statuses).toEqual([200, 404]);
 });
+
+test("bots neither show nor tell any more what was deleted", async () => {
+  const club = await newCommunity(service, ada, "Dora");
+  const [dora = ada] = club.members;
+  const general = club.channels.general ?? "";
+  for (const key of ["helper", "giveaways"]) await turnOnBot(service, club, key);
+  const shownGiveaways = async () => (await ask(service, ada, `GET /v1/orgs/${club.orgId}/lobby`)).giveaways;
+  await say(service, ada, general, "!giveaway 2d Quinces");
+  const [{ id }] = await shownGiveaways();
+  const note = await say(service, dora, general, "!afk among the quinces");
+  for (const target of [id, note]) await say(service, ada, general, { type: "delete", target });
+  expect(await shownGiveaways()).toEqual([]);
+  await say(service, ada, general, { type: "text", text: "@dora?", mentions: [dora.userId] });
+  expect((await textsIn(service, ada, general)).at(-1)).toBe("@dora?");
+});

@@ -25,9 +25,7 @@ function removeOwn(service: Service, { id, type, conversationId, userId }: Membe
     clearMessage(service, message);
     tables.messages.remove(message.id);
   }
-  for (const control of tables.controlsIn.list({ conversationId })) {
-    if (control.onlyFor === userId) tables.controls.remove(control.id);
-  }
+  tables.controlsIn.removeAll({ conversationId, onlyFor: userId });
   tables.mentionsOf.removeAll({ called: id });
   if (type !== "DM") return;
   // Only between two people is there something done to a message that one of them doesn't see.

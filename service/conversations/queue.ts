@@ -211,37 +211,33 @@ function describeItem(
 function acknowledge(service: Service, deviceId: string, numbers: readonly number[]): void {
   const { queue } = conversationTables(service);
   const userId = service.devices.get(deviceId)?.userId;
-  const heard = service.store.together(() =>
+  const tellSenders = service.store.together(() =>
     numbers.flatMap((number) => {
       const record = queue.get(`${deviceId}:${number}`);
       if (!record) return [];
       queue.remove(record.id);
-      return [record];
+      return record.kind === "message" && userId ? confirmDelivery(service, record.messageId, userId) : [];
     }),
   );
-  for (const { kind, messageId } of heard) {
-    if (kind === "message" && userId) confirmDelivery(service, messageId, userId);
-  }
+  for (const tell of tellSenders) tell();
 }
 
-function confirmDelivery(service: Service, messageId: string, userId: string): void {
+/** What it answers is to be called afterwards, and tells the sender. */
+function confirmDelivery(service: Service, messageId: string, userId: string): (() => void)[] {
   const { conversations, membersOf, messages } = conversationTables(service);
   const message = messages.get(messageId);
-  if (!message || message.senderUserId === userId || message.senderDeviceId === null) return;
-  if (hasBlocked(service, userId, message.senderUserId)) return;
+  if (!message || message.senderUserId === userId || message.senderDeviceId === null) return [];
+  if (hasBlocked(service, userId, message.senderUserId)) return [];
   const { conversationId } = message;
   const conversation = conversations.get(conversationId);
   // Whoever asks to write to somebody learns nothing of them until they accept.
-  if (!conversation || conversation.request) return;
+  if (!conversation || conversation.request) return [];
   const isSmall = conversation.type !== "CHANNEL" && membersOf.count({ conversationId }) <= MOST_RECEIPTS;
   const { deliveredTo } = message;
-  if (isSmall ? deliveredTo.includes(userId) : deliveredTo.length > 0) return;
+  if (isSmall ? deliveredTo.includes(userId) : deliveredTo.length > 0) return [];
+  messages.update(messageId, { deliveredTo: [...deliveredTo, userId] });
   const receipt = { kind: "receipt", messageId, senderUserId: userId } as const;
-  const tellSender = service.store.together(() => {
-    messages.update(messageId, { deliveredTo: [...deliveredTo, userId] });
-    return enqueue(service, devicesOf(service, [message.senderUserId]), receipt, message);
-  });
-  tellSender();
+  return [enqueue(service, devicesOf(service, [message.senderUserId]), receipt, message)];
 }
 
 /** A device leaves out of its acknowledgements what it couldn't deal with for now. */

@@ -36,7 +36,7 @@ export const conversationTables = tableSet((store) => {
     /** Kept as long as they may wait in a queue, or their sender may send them again. */
     controls,
     controlsByAge: controls.index("serverTs"),
-    controlsIn: controls.index("conversationId"),
+    controlsIn: controls.index("conversationId", "onlyFor"),
     editsOf: controls.index("edited"),
     changes,
     changesOf: changes.index("target", "kind"),

@@ -1,5 +1,4 @@
 /** The staff's side: what creators have sent, what the service found at their channels, and the decisions. */
-
 import * as v from "valibot";
 import { signedInAdministrator } from "../accounts/administrators";
 import { ApiFailure } from "../failure";

@@ -7,12 +7,13 @@ import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { lastApplication, questionsOf } from "../moderation/applications";
 import { demandRoom } from "../org-limits";
+import { membershipOf } from "../rights/access";
 import { log } from "../rights/activity-log";
 import { dismissGuests } from "../rights/guests";
 import { checkMayJoin, lockAgainstRaid } from "../rights/newcomers";
 import { isOpenToNewcomers } from "../rights/open-channels";
 import { announceOrg, channelsIn, countPeople } from "../rights/org-members";
-import type { ChannelSettings, OrgRecord } from "../rights/records";
+import type { ChannelSettings, ConversationRecord, OrgRecord } from "../rights/records";
 import { safetyOf } from "../rights/safety";
 import { isBanned } from "../rights/sanctions";
 import { Standings, standingIn } from "../rights/standing";
@@ -36,7 +37,7 @@ export function visitingRoutes(service: Service): Routes {
       const application = lastApplication(service, org.id, userId);
       return {
         community: describeForVisitors(service, org),
-        channels: describeOpenChannels(service, org),
+        channels: describeOpenChannels(service, org, isIn ? userId : null),
         joined: isIn,
         banned: isBanned(service, "bans", org.id, userId),
         application: application && {
@@ -95,17 +96,22 @@ function describeForVisitors(service: Service, org: OrgRecord) {
   };
 }
 
-/** What every new member will see, without any role. */
-function describeOpenChannels(service: Service, org: OrgRecord) {
+/** What every new member will see, without any role. Members may have been shut out of some of it. */
+function describeOpenChannels(service: Service, org: OrgRecord, memberId: string | null) {
   const tables = orgTables(service);
+  const standings = new Standings(service, memberId ?? "");
+  const isOpen = (conversation: ConversationRecord, channel: ChannelSettings) =>
+    isOpenToNewcomers(tables, org, channel) &&
+    (memberId === null || standings.sees(conversation, membershipOf(service, conversation.id, memberId)));
   const placeOf = ({ categoryId, position }: ChannelSettings) => {
     const category = categoryId === null ? undefined : tables.categories.get(categoryId);
     return (category?.position ?? -1) * MOST_CHANNELS + position;
   };
   return channelsIn(service, org.id)
-    .flatMap(({ id, name, topic, archived, channel }) =>
-      !archived && channel && isOpenToNewcomers(tables, org, channel) ? [{ id, name, topic, channel }] : [],
-    )
+    .flatMap((conversation) => {
+      const { id, name, topic, archived, channel } = conversation;
+      return !archived && channel && isOpen(conversation, channel) ? [{ id, name, topic, channel }] : [];
+    })
     .sort((one, other) => placeOf(one.channel) - placeOf(other.channel))
     .map(({ channel: { kind, voice, format }, ...channel }) => ({ ...channel, kind, voice, format }));
 }

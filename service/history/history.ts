@@ -2,6 +2,7 @@
  * Keeps each user's sealed message history. The service learns neither what an item says nor which message it is: it
  * only sees that the same tag comes again, and that the item takes the place of the older one.
  */
+import { HISTORY_LIMITS } from "../../contract/messages/history-limits";
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
@@ -9,9 +10,6 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { type HistoryItemRecord, historyTables } from "./history-records";
 
-const MOST_ITEMS = 150;
-const LARGEST_ITEM = 64 * 1024;
-const LARGEST_UPLOAD = 3 * 1024 * 1024;
 const LONGEST_REQUEST = 5 * 1024 * 1024;
 const LARGEST_HISTORY = 1024 * 1024 * 1024;
 
@@ -27,11 +25,11 @@ const uploadBody = v.object({
         tag,
         conv: tag,
         ts: v.pipe(v.number(), v.finite()),
-        body: v.pipe(v.string(), v.maxLength(2 * LARGEST_ITEM), v.base64()),
+        body: v.pipe(v.string(), v.maxLength(2 * HISTORY_LIMITS.itemBytes), v.base64()),
       }),
     ),
     v.minLength(1),
-    v.maxLength(MOST_ITEMS),
+    v.maxLength(HISTORY_LIMITS.items),
   ),
 });
 type Upload = v.InferOutput<typeof uploadBody>["items"];
@@ -49,7 +47,7 @@ export function historyRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const sizes = items.map(({ body }) => sizeOf(body));
       const size = sizes.reduce((sum, each) => sum + each, 0);
-      if (Math.max(...sizes) > LARGEST_ITEM || size > LARGEST_UPLOAD) {
+      if (Math.max(...sizes) > HISTORY_LIMITS.itemBytes || size > HISTORY_LIMITS.uploadBytes) {
         throw new ApiFailure(413, "too_large", "That is too much for one upload.");
       }
       return service.store.together(() => keepItems(service, user.id, items));

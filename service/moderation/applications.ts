@@ -1,5 +1,4 @@
 /** Coming into a public community by answering its questions. Moderators read the answers, and let people in or decline. */
-
 import * as v from "valibot";
 import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";

@@ -1,4 +1,5 @@
 /** Reports as the service keeps them, and how long. */
+import { REPORT_LIMITS } from "../../contract/communities/report-records";
 import * as v from "valibot";
 import { DAY_MS } from "../../contract/time/durations";
 import type { Service } from "../service";
@@ -10,27 +11,27 @@ const moment = v.pipe(v.number(), v.finite());
 
 /** What the reporter shows of a message. */
 export const reportContent = v.object({
-  text: optionalText(4000),
+  text: optionalText(REPORT_LIMITS.text),
   sentAt: moment,
   attachments: v.nullish(
     v.pipe(
       v.array(
         v.object({
-          name: v.pipe(v.string(), v.maxLength(200)),
+          name: v.pipe(v.string(), v.maxLength(REPORT_LIMITS.fileName)),
           size: v.nullish(v.pipe(v.number(), v.safeInteger(), v.minValue(0)), null),
-          sha256: optionalText(128),
+          sha256: optionalText(REPORT_LIMITS.digest),
         }),
       ),
-      v.maxLength(10),
+      v.maxLength(REPORT_LIMITS.files),
     ),
     null,
   ),
   context: v.nullish(
     v.pipe(
       v.array(
-        v.object({ senderUserId: v.string(), text: v.pipe(v.string(), v.maxLength(2000)), sentAt: moment }),
+        v.object({ senderUserId: v.string(), text: v.pipe(v.string(), v.maxLength(REPORT_LIMITS.textBefore)), sentAt: moment }),
       ),
-      v.maxLength(5),
+      v.maxLength(REPORT_LIMITS.before),
     ),
     null,
   ),

@@ -1,5 +1,5 @@
 /** Taking reports, and bringing them to those who handle them: a community's moderators, or the service's own team. */
-
+import { REPORT_LIMITS } from "../../contract/communities/report-records";
 import * as v from "valibot";
 import { cutText } from "../../contract/text/cutting";
 import { HOUR_MS } from "../../contract/time/durations";
@@ -20,14 +20,13 @@ import { noteOf } from "./subject";
 import { tellModerators } from "./telling";
 
 const REPORTS = { times: 30, withinMs: HOUR_MS };
-const MOST_BEFORE = 5;
 /** Nobody delivers mail here: whoever runs the service sees it where it was started. */
 const TEAM = "safety@vantro.example";
 
 const about = {
   targetUserId: v.string(),
   reason: v.picklist(["spam", "harassment", "harmful", "private_info", "illegal", "other"]),
-  note: noteOf(500),
+  note: noteOf(REPORT_LIMITS.note),
 };
 const messageReport = v.object({
   ...about,
@@ -101,12 +100,12 @@ function ofMessage(service: Service, userId: string, report: MessageReport): Sub
 function said(service: Service, viewer: Viewer, message: MessageRecord, told: ReportContent): ReportContent {
   const { text = "", attachments = [] } = message.payload;
   const files = attachments
-    .slice(0, 10)
-    .map(({ name, size, sha256 }) => ({ name: cutText(name, 200), size, sha256 }));
-  const own = { text: cutText(text, 4000) || null, attachments: files.length > 0 ? files : null };
+    .slice(0, REPORT_LIMITS.files)
+    .map(({ name, size, sha256 }) => ({ name: cutText(name, REPORT_LIMITS.fileName), size, sha256 }));
+  const own = { text: cutText(text, REPORT_LIMITS.text) || null, attachments: files.length > 0 ? files : null };
   const context = before(service, viewer, message).flatMap(({ senderUserId, payload, serverTs }) => {
     return payload.text?.trim()
-      ? [{ senderUserId, text: cutText(payload.text, 2000), sentAt: serverTs }]
+      ? [{ senderUserId, text: cutText(payload.text, REPORT_LIMITS.textBefore), sentAt: serverTs }]
       : [];
   });
   return {
@@ -119,7 +118,7 @@ function said(service: Service, viewer: Viewer, message: MessageRecord, told: Re
 function before(service: Service, viewer: Viewer, message: MessageRecord): MessageRecord[] {
   const { history } = conversationTables(service);
   const { conversationId } = viewer;
-  const range = { before: message, limit: MOST_BEFORE, descending: true };
+  const range = { before: message, limit: REPORT_LIMITS.before, descending: true };
   return listSeen(viewer, range, (onlyFor, rest) =>
     history.list({ conversationId, onlyFor }, rest),
   ).reverse();

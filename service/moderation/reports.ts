@@ -1,4 +1,5 @@
 /** The reports of a community, for its moderators. They never learn who reported. */
+import { REPORT_LIMITS } from "../../contract/communities/report-records";
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { namedUser } from "../accounts/users";
@@ -14,7 +15,7 @@ import { tellModerators } from "./telling";
 
 const MOST_LISTED = 200;
 
-const decisionBody = v.object({ status: v.picklist(["open", "actioned", "dismissed"]), note: noteOf(500) });
+const decisionBody = v.object({ status: v.picklist(["open", "actioned", "dismissed"]), note: noteOf(REPORT_LIMITS.note) });
 
 const ACTIONS = { open: "report.reopen", actioned: "report.handle", dismissed: "report.dismiss" } as const;
 

@@ -1,21 +1,24 @@
 /** What a picture or clip is by its own bytes, as far as the service must know before it passes it on to others. */
 import { measurePicture } from "../../contract/pictures/picture-size";
+import { findPictureType } from "../pictures";
 
-export interface PictureForm {
+interface PictureForm {
   kind: "png" | "gif" | "webp";
   width: number;
   height: number;
   isMoving: boolean;
 }
 
+const KINDS = { "image/png": "png", "image/gif": "gif", "image/webp": "webp", "image/jpeg": null } as const;
+
 /** Null for what isn't one of these pictures. */
 export function pictureForm(bytes: Buffer): PictureForm | null {
-  const head = bytes.toString("latin1", 0, 12);
-  const kind = (head.startsWith("\x89PNG") && "png") || (head.startsWith("GIF8") && "gif");
+  const type = findPictureType(bytes);
+  const kind = type && KINDS[type];
   const size = measurePicture(bytes);
-  if (!size || !(kind || head.endsWith("WEBP"))) return null;
+  if (!size || !kind) return null;
   const { width, height, frames } = size;
-  return { kind: kind || "webp", width, height, isMoving: frames > 1 };
+  return { kind, width, height, isMoving: frames > 1 };
 }
 
 export function isClip(bytes: Buffer): boolean {

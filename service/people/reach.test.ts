@@ -200,6 +200,15 @@ const ROADS: Readonly<Record<string, Road>> = {
       return hears(scene, id);
     },
   },
+  "a giveaway on the front page": {
+    before: async ({ eve, community, place }) => {
+      await turnOnBot(service, community, "giveaways");
+      const { rev } = await ask(service, eve, `GET ${place}/lobby/settings`);
+      await ask(service, eve, `PUT ${place}/lobby/settings`, { rev, enabled: true });
+    },
+    go: ({ eve, general }) => say(service, eve, general, `!giveaway 2d ${WORD}`),
+    reaches: async ({ ada, place }) => (await ask(service, ada, `GET ${place}/lobby`)).giveaways.length > 0,
+  },
   "a webhook": {
     go: async ({ eve, place, general }) => {
       const hooks = `${place}/channels/${general}/webhooks`;

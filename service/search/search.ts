@@ -6,7 +6,7 @@ import { ConversationView } from "../conversations/describe";
 import { AnswerSize } from "../conversations/messages/answer-size";
 import { describeEvent } from "../conversations/messages/describe-event";
 import { sees, type Viewer, viewerOf } from "../conversations/messages/seen-messages";
-import { foldKeptWords, wordFinder } from "../conversations/messages/words";
+import { wordFinder } from "../conversations/messages/words";
 import type { MessageRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure, unlessRefused } from "../failure";
@@ -28,7 +28,6 @@ const MOST_CANDIDATES = 3000;
 const MOST_RESULTS = 50;
 
 export function searchRoutes(service: Service): Routes {
-  foldKeptWords(service);
   return {
     "GET /v2/messages/search": (call) => {
       const { user } = signedInUser(service, call);

@@ -1,5 +1,4 @@
 /** How people stand with the service's staff, and the staff's side of it. */
-
 import * as v from "valibot";
 import { DAY_MS } from "../../contract/time/durations";
 import { signedInAdministrator } from "../accounts/administrators";

@@ -1,5 +1,4 @@
 /** Starting, changing, leaving and ending communities. */
-
 import * as v from "valibot";
 import { Org, OrgLink } from "../../contract/communities/community-records";
 import { integer, orNull, record, shownName } from "../../contract/reading/record";
@@ -102,15 +101,6 @@ export async function createOrg(engine: Engine, form: NewOrg, requestId: string)
   await enterCommunity(engine, org);
   return org;
 }
-
-export const COMMUNITY_SETTINGS_LIMITS = {
-  name: 100,
-  links: 5,
-  linkLabel: 40,
-  linkUrl: 500,
-  slugMin: 3,
-  slugMax: 32,
-} as const;
 
 export const CommunitySettings = record({
   name: shownName,

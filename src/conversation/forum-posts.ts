@@ -1,5 +1,4 @@
 /** The posts of a forum channel: what they are called, and which are shown in which order. */
-
 import { cleanLine } from "../../contract/text/cutting";
 import { textFinder } from "../../contract/text/searching";
 import type { LocalMessage } from "../application/messages/local-message";

@@ -1,5 +1,4 @@
 /** Every channel of a community that the user may see, to open or to join. */
-
 import { Lock } from "lucide-react";
 import { useState } from "react";
 import type { Conversation } from "../../contract/conversations/conversation-records";

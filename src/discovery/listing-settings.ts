@@ -1,5 +1,4 @@
 /** How a community presents itself to people who don't know it yet, and whether they find it. */
-
 import { DiscoverySettings } from "../../contract/communities/discovery-records";
 import { cutText } from "../../contract/text/cutting";
 import type { ApiOwner } from "../application/api/api";

@@ -1,5 +1,4 @@
 /** Starts a community from the plan that another one shares by a link. */
-
 import { LayoutTemplate, Users } from "lucide-react";
 import { useState } from "react";
 import { cutText } from "../../contract/text/cutting";

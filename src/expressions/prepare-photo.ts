@@ -2,7 +2,6 @@
  * Makes photos smaller before they go out. What moves, and what can't be made smaller, keeps its pixels; but unless the
  * original is asked for, no photo tells where it was taken.
  */
-
 import { ReadableError } from "../application/readable-error";
 import { withoutMetadata } from "../media/metadata/without-metadata";
 import { withPicture } from "../media/pictures/with-picture";

@@ -1,5 +1,4 @@
 /** The user's own record, with what only they see of it, and the requests that change it. */
-
 import * as v from "valibot";
 import { UserProfile } from "../../contract/people/people-records";
 import { orNull, record } from "../../contract/reading/record";

@@ -1,5 +1,4 @@
 /** The frame of the signed-in app: where things stand, which screen the address means, and what opens above it. */
-import "./shell.css";
 import { Fragment, useEffect, useState } from "react";
 import type { Org } from "../../contract/communities/community-records";
 import {
@@ -44,6 +43,7 @@ import {
 import { useSelectedCommunity } from "./use-selected-community";
 import { useShortcuts } from "./use-shortcuts";
 import { UserPanel } from "./user-panel";
+import "./shell.css";
 
 /** Whoever comes from another website to say who they are sees that question alone. */
 export function Shell() {

@@ -49,7 +49,9 @@ function useMissingConversation(
   );
   const isMissing = useAppState(({ synced }) => synced) && conversationId !== null && !conversation;
   const orgId = useRef<string | null>(null);
-  if (!isMissing) orgId.current = conversation?.orgId ?? null;
+  useEffect(() => {
+    if (!isMissing) orgId.current = conversation?.orgId ?? null;
+  }, [isMissing, conversation]);
   const leaveNow = useEffectEvent(() => {
     const isCommunityGone =
       orgId.current !== null && !engine.state.get().orgs.some(({ id }) => id === orgId.current);

@@ -1,6 +1,7 @@
 /** What people ask of bots in a message, such as "!roll 2d6", and how bots answer it. */
 import type { MessagePayload } from "../../../contract/messages/message-payload";
 import type { EventRecord } from "../../conversations/records";
+import { membershipOf } from "../../rights/access";
 import { orgMemberId } from "../../rights/standing";
 import { orgTables } from "../../rights/tables";
 import type { Service } from "../../service";
@@ -44,6 +45,11 @@ export function answer(
 export function nameIn(service: Service, orgId: string, userId: string): string | null {
   const member = orgTables(service).members.get(orgMemberId(orgId, userId));
   return member ? (member.nickname ?? service.users.get(userId)?.displayName ?? null) : null;
+}
+
+/** Everybody in a channel reads what bots say, also guests: it names nobody whom they don't meet there anyway. */
+export function nameHere({ service, orgId }: BotAtWork, channelId: string, userId: string): string | null {
+  return membershipOf(service, channelId, userId) ? nameIn(service, orgId, userId) : null;
 }
 
 /** Calls somebody, with their id in the message's mentions. */

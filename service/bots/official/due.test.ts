@@ -143,6 +143,10 @@ test("two people play the same word alone, and the next day tells how it went", 
   const last = await play(ben, "flush");
   expect(last.body).toMatchObject({ finished: true, stats: { played: 1 } });
   expect((await play(ben, "flush")).code).toBe("wordy_finished");
+  for (const guess of ["crane", "dingy", "stool", "lemon", "flush"]) await play(cleo, guess);
+  // Nobody is named where they aren't.
+  const rule = { subject: `user:${cleo.userId}`, allow: [], deny: ["channels.view"] };
+  await ask(service, ada, `PUT /v1/conversations/${general()}/overwrites`, rule);
 
   await pass(DAY);
   const announced = async () =>
@@ -150,6 +154,7 @@ test("two people play the same word alone, and the next day tells how it went", 
   expect(await announced()).toEqual([
     expect.stringMatching(/Yesterday's word was [A-Z]{5}: Ben (?:[1-6]|X)\/6$/),
   ]);
+  await ask(service, ada, `PUT /v1/conversations/${general()}/overwrites`, { ...rule, deny: [] });
   expect(await ask(service, ben, `GET ${game}`)).toMatchObject({ rows: [], finished: false });
   await pass(3 * DAY);
   expect(await announced()).toHaveLength(2);

@@ -4,11 +4,12 @@ import { experienceTables } from "../../bot-records/experience";
 import { giveawayTables } from "../../bot-records/giveaways";
 import { officialBotTable } from "../../bot-records/official-bots";
 import { ticketTables } from "../../bot-records/tickets";
+import type { MessageRecord } from "../../conversations/records";
 import type { Service } from "../../service";
 import { watchTables } from "./alerts";
 import { forgetHistory } from "./at-work";
 import { awayTable } from "./helper";
-import { forgetSomeStarredIn, starredTable } from "./starboard";
+import { forgetSomeStarredIn, forgetStarred, starredTable } from "./starboard";
 import { announcedTable } from "./wordy";
 import { wordyTables } from "./wordy-game";
 
@@ -17,6 +18,13 @@ export function forgetPlayer(service: Service, userId: string): void {
   for (const index of [gamesOf, scoresOf, experienceTables(service).experienceOf])
     index.removeAll({ userId });
   awayTable(service).removeWhere((away) => away.userId === userId);
+}
+
+/** Its words also stand in what bots keep to say or show them again. */
+export function forgetToldIn(service: Service, message: MessageRecord): void {
+  forgetStarred(service, message);
+  giveawayTables(service).giveaways.remove(message.id);
+  awayTable(service).removeWhere(({ toldIn }) => toldIn === message.id);
 }
 
 export function forgetChannel(service: Service, channelId: string): boolean {

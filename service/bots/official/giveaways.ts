@@ -1,5 +1,4 @@
 /** Runs giveaways: announces them, and draws the winners among those who have reacted in time. */
-
 import { randomInt } from "node:crypto";
 import { OFFICIAL_BOT_LIMITS, withBotDefaults } from "../../../contract/bots/official/bot-settings";
 import { cutText } from "../../../contract/text/cutting";

@@ -1,5 +1,4 @@
 /** Answers commands: those that the community has written, and a few of its own. */
-
 import { randomInt } from "node:crypto";
 import { withBotDefaults } from "../../../contract/bots/official/bot-settings";
 import { fillPlaceholders } from "../../../contract/bots/official/bot-texts";
@@ -31,6 +30,8 @@ interface AwayRecord {
   orgId: string;
   userId: string;
   reason: string;
+  /** The message that told it. */
+  toldIn?: string;
 }
 
 export function awayTable({ store }: Pick<Service, "store">) {
@@ -47,9 +48,9 @@ const BUILT_IN: Readonly<Record<string, Ask>> = {
     const options = words.split(/[,|]/).flatMap((option) => option.trim() || []);
     return options.length < 2 ? "Give me a choice: !choose tea, coffee" : `I'd take ${pick(options)}.`;
   },
-  afk: ({ service, orgId }, words, { senderUserId: userId }) => {
+  afk: ({ service, orgId }, words, { id: toldIn, senderUserId: userId }) => {
     const reason = cutText(words, LONGEST_REASON);
-    awayTable(service).put({ id: `${orgId}:${userId}`, orgId, userId, reason });
+    awayTable(service).put({ id: `${orgId}:${userId}`, orgId, userId, reason, toldIn });
     return "I'll tell whoever mentions you. You're back as soon as you write.";
   },
   /** Nobody has to know which bot answers what. */

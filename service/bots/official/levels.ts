@@ -8,7 +8,6 @@ import { giveRole } from "../../communities/role-holders";
 import { holdsPowersOf, isAdministrative } from "../../communities/role-powers";
 import type { EventRecord } from "../../conversations/records";
 import { ApiFailure } from "../../failure";
-import { membershipOf } from "../../rights/access";
 import { log } from "../../rights/activity-log";
 import { isOpenToAll } from "../../rights/open-channels";
 import { announceOrg } from "../../rights/org-members";
@@ -18,7 +17,7 @@ import { orgTables } from "../../rights/tables";
 import { say } from "../speaking";
 import { attempt, type BotAtWork, type BotWork, type Check } from "./at-work";
 import { checkChannel } from "./channels";
-import { answer, commandIn, mentionOf, namedIn, nameIn } from "./commands";
+import { answer, commandIn, mentionOf, namedIn, nameHere } from "./commands";
 import { whoLeft } from "./log-lines";
 
 const XP_OF_A_MESSAGE = 20;
@@ -123,16 +122,11 @@ function checkReward(bot: BotAtWork, { level, roleId }: RoleReward): Check {
   return { label, ok: false, detail };
 }
 
-/** Everybody in a channel reads the answer, also guests: it names nobody whom they don't meet there anyway. */
-function nameHere({ service, orgId }: BotAtWork, { conversationId }: EventRecord, userId: string) {
-  return membershipOf(service, conversationId, userId) ? nameIn(service, orgId, userId) : null;
-}
-
 function describeRank(bot: BotAtWork, event: EventRecord): string {
   const { service, orgId } = bot;
   const { experience, experienceIn } = experienceTables(service);
   const userId = namedIn(event)[0] ?? event.senderUserId;
-  const name = nameHere(bot, event, userId);
+  const name = nameHere(bot, event.conversationId, userId);
   if (name === null) return "That person isn't in this channel.";
   const xp = experience.get(`${orgId}:${userId}`)?.xp;
   if (xp === undefined) return `${name} has no XP yet.`;
@@ -145,7 +139,7 @@ function describeTop(bot: BotAtWork, event: EventRecord): string {
   const first = experienceIn.list({ orgId: bot.orgId }, { limit: MOST_READ, descending: true });
   const lines = first
     .flatMap(({ userId, xp }) => {
-      const name = nameHere(bot, event, userId);
+      const name = nameHere(bot, event.conversationId, userId);
       return name === null ? [] : [`${name}: level ${levelFromXp(xp)} · ${xp} XP`];
     })
     .slice(0, MOST_RANKED);

@@ -9,6 +9,7 @@ import { reactionKinds } from "../../conversations/messages/reactions";
 import type { MessageRecord } from "../../conversations/records";
 import { conversationTables } from "../../conversations/tables";
 import { isOpenToAll } from "../../rights/open-channels";
+import { channelsIn } from "../../rights/org-members";
 import type { ActivityRecord, ConversationRecord } from "../../rights/records";
 import type { Service } from "../../service";
 import { isBot } from "../bot-users";
@@ -112,19 +113,17 @@ export function forgetStarred(service: Service, { id }: Pick<MessageRecord, "id"
   if (known) takeDown(service, known);
 }
 
-/** A channel may have been closed after its messages had come to the starboard, also when the bot has been turned off meanwhile. */
-export function forgetClosedStars(service: Service, { orgId, action }: ActivityRecord): void {
-  if (!CLOSING.includes(action)) return;
-  const { conversations } = conversationTables(service);
-  const known = starredTable(service).starredIn.list({ orgId });
-  const closed = [...new Set(known.map(({ channelId }) => channelId))].filter((id) => {
-    const channel = conversations.get(id);
-    return channel && !isOpenToAll(service, channel);
-  });
-  for (const starred of known) if (closed.includes(starred.channelId)) takeDown(service, starred);
-}
-
 const TAKEN_DOWN_AT_ONCE = 20;
+
+/**
+ * A channel may have been closed after its messages had come to the starboard, also when the bot has been turned off
+ * meanwhile. Gives whether there may be more.
+ */
+export function forgetSomeClosedStars(service: Service, { orgId, action }: ActivityRecord): boolean {
+  if (!CLOSING.includes(action)) return false;
+  const closed = channelsIn(service, orgId).filter((channel) => !isOpenToAll(service, channel));
+  return closed.some(({ id }) => forgetSomeStarredIn(service, id));
+}
 
 /** For a channel that ends. Gives whether there may be more. */
 export function forgetSomeStarredIn(service: Service, channelId: string): boolean {
@@ -134,12 +133,14 @@ export function forgetSomeStarredIn(service: Service, channelId: string): boolea
 }
 
 function takeDown(service: Service, { id, postId }: StarredRecord): void {
-  starredTable(service).starred.remove(id);
   const { messages, conversations } = conversationTables(service);
   const post = messages.get(postId);
   const place = post && conversations.get(post.conversationId);
-  if (!place || post.deleted) return;
-  changeAs(service, place, post.senderUserId, post, { payload: { type: "delete", target: postId } });
+  service.store.together(() => {
+    starredTable(service).starred.remove(id);
+    if (!place || post.deleted) return;
+    changeAs(service, place, post.senderUserId, post, { payload: { type: "delete", target: postId } });
+  });
 }
 
 function describe(

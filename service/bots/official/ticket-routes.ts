@@ -1,5 +1,4 @@
 /** Opening, joining and closing tickets, and the settings in the form in which older clients know them. */
-
 import * as v from "valibot";
 import { TICKETS_LIMITS } from "../../../contract/bots/ticket-rules";
 import { HOUR_MS } from "../../../contract/time/durations";
@@ -8,10 +7,10 @@ import { namedUser } from "../../accounts/users";
 import { isOn, officialBot } from "../../bot-records/official-bots";
 import { openTicketsIn, type TicketRecord, ticketSettings, ticketTables } from "../../bot-records/tickets";
 import { conversationTables } from "../../conversations/tables";
-import { ApiFailure } from "../../failure";
+import { ApiFailure, unlessRefused } from "../../failure";
 import type { Call } from "../../http";
 import { visibleWords } from "../../names";
-import { membershipOf } from "../../rights/access";
+import { membershipOf, visibleConversation } from "../../rights/access";
 import { keepsOrder } from "../../rights/rights";
 import { orgMemberId, type Standing, standingIn } from "../../rights/standing";
 import { orgTables } from "../../rights/tables";
@@ -46,11 +45,15 @@ export function ticketRoutes(service: Service): Routes {
     if (ticket?.orgId === org.id) return ticket;
     throw new ApiFailure(404, "not_found", "There is no such ticket.");
   };
+  /** Whoever opened one may have been shut out of it since. */
+  const isFor = (standing: Standing, { id, openerId }: TicketRecord) =>
+    keepsOrder(standing) ||
+    (openerId === standing.userId &&
+      unlessRefused(() => visibleConversation(service, id, openerId)) !== null);
   return {
     [`GET ${place}`]: (call) => {
       const standing = open(call);
-      const isMeant = ({ openerId }: TicketRecord) => keepsOrder(standing) || openerId === standing.userId;
-      const known = openTicketsIn(service, standing.org.id).filter(isMeant);
+      const known = openTicketsIn(service, standing.org.id).filter((ticket) => isFor(standing, ticket));
       return { tickets: known.map((ticket) => describe(service, standing, ticket)) };
     },
 
@@ -88,7 +91,7 @@ export function ticketRoutes(service: Service): Routes {
     [`POST ${place}/:channel/close`]: (call) => {
       const standing = open(call);
       const ticket = ticketIn(call, standing);
-      if (!keepsOrder(standing) && ticket.openerId !== standing.userId) {
+      if (!isFor(standing, ticket)) {
         throw new ApiFailure(403, "forbidden", "Only whoever opened it and moderators can close a ticket.");
       }
       return { ticket: describe(service, standing, closeTicket(service, standing, ticket)) };

@@ -1,5 +1,4 @@
 /** Opens private channels between a member and those who keep order, and closes them. */
-
 import { fillPlaceholders } from "../../../contract/bots/official/bot-texts";
 import type { MessagePayload } from "../../../contract/messages/message-payload";
 import { cutText } from "../../../contract/text/cutting";

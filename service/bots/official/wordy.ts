@@ -12,7 +12,7 @@ import type { Service } from "../../service";
 import { say } from "../speaking";
 import { attempt, type BotAtWork, type BotWork, botAtWork } from "./at-work";
 import { checkChannel } from "./channels";
-import { answer, commandIn, nameIn } from "./commands";
+import { answer, commandIn, nameHere } from "./commands";
 import { describeGame, guess, MOST_TRIES, numberOf, resultsOf, wordOf } from "./wordy-game";
 
 const MOST_NAMED = 10;
@@ -61,7 +61,8 @@ export function wordyRoutes(service: Service): Routes {
     "POST /v1/orgs/:org/official-bots/wordy/game": async (call) => {
       const body = await call.json(guessBody);
       const opened = open(call);
-      guess(service, opened.bot.orgId, opened.userId, body.guess);
+      // The first one to play draws the day's word.
+      service.store.together(() => guess(service, opened.bot.orgId, opened.userId, body.guess));
       return describe(opened);
     },
   };
@@ -80,19 +81,22 @@ export function announceWords(service: Service): void {
     service.store.together(() => {
       announced.put({ id: orgId, day: today });
       if (!bot || channelId === null) return;
-      const text = `🔤 Wordy #${numberOf(today)} is here. Type /wordy to play.\n${recap(bot, today - 1)}`;
+      const text = `🔤 Wordy #${numberOf(today)} is here. Type /wordy to play.\n${recap(bot, channelId, today - 1)}`;
       attempt(bot, "Daily word", () => say(service, bot.userId, channelId, { text: text.trim() }));
     });
   }
 }
 
-function recap({ service, orgId }: BotAtWork, day: number): string {
+function recap(bot: BotAtWork, channelId: string, day: number): string {
+  const { service, orgId } = bot;
   const results = resultsOf(service, orgId, day);
   if (results.length === 0) return "";
-  const named = results.slice(0, MOST_NAMED).flatMap(({ userId, tries }) => {
-    const name = nameIn(service, orgId, userId);
+  const players = results.flatMap(({ userId, tries }) => {
+    const name = nameHere(bot, channelId, userId);
     return name === null ? [] : [`${name} ${tries ?? "X"}/${MOST_TRIES}`];
   });
-  const others = results.length > MOST_NAMED ? ` and ${results.length - MOST_NAMED} more` : "";
-  return `Yesterday's word was ${wordOf(service, day).toUpperCase()}: ${named.join(", ")}${others}`;
+  const named = players.slice(0, MOST_NAMED).join(", ");
+  const others = players.length > MOST_NAMED ? ` and ${players.length - MOST_NAMED} more` : "";
+  const answer = `Yesterday's word was ${wordOf(service, day).toUpperCase()}`;
+  return named ? `${answer}: ${named}${others}` : answer;
 }

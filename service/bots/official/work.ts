@@ -14,7 +14,7 @@ import { levels } from "./levels";
 import { logger } from "./logger";
 import { keyIn } from "./official-bots";
 import { mayEdit } from "./setting-up";
-import { forgetClosedStars, starboard } from "./starboard";
+import { forgetSomeClosedStars, starboard } from "./starboard";
 import { tickets } from "./tickets";
 import { welcomer } from "./welcomer";
 import { wordy } from "./wordy";
@@ -48,11 +48,12 @@ export function hearPeople(service: Service, event: EventRecord, userIds: Readon
   });
 }
 
-function guarded(service: Service, work: () => void): void {
+function guarded<T>(service: Service, work: () => T): T | undefined {
   try {
-    work();
+    return work();
   } catch (error) {
     service.log(`A bot failed: ${error instanceof Error ? error.stack : error}`);
+    return undefined;
   }
 }
 
@@ -73,8 +74,9 @@ export function readLogs(service: Service): void {
   const news = lines.list({}, { after: { id: readUpTo }, limit: MOST_LINES });
   if (!places.get("log")) places.put({ id: "log", readUpTo });
   for (const line of news) {
+    // The rest follows a second later, so that nobody has to wait for it.
+    if (guarded(service, () => forgetSomeClosedStars(service, line))) return;
     places.put({ id: "log", readUpTo: line.id });
-    guarded(service, () => forgetClosedStars(service, line));
     for (const bot of botsAtWork(service, line.orgId)) {
       guarded(service, () => WORK[bot.key].notice?.(bot, line));
     }

@@ -52,16 +52,21 @@ export class MediaServer {
     const { searchParams } = new URL(request.url ?? "/", "http://127.0.0.1");
     const guest = this.admit(searchParams.get("access_token") ?? "");
     const join = readJoin(searchParams.get("join_request") ?? "");
-    const refuse = (status: string) => void socket.end(`HTTP/1.1 ${status}\r\n\r\n`);
-    if (!guest) return refuse("401 Unauthorized");
-    if (!join) return refuse("400 Bad Request");
-    if (!join.reconnect && this.entries.count(guest.identity, ENTRIES) > 0) {
-      return refuse("429 Too Many Requests");
+    const refusal = this.refusalFor(guest, join);
+    if (!guest || !join || refusal) socket.end(`HTTP/1.1 ${refusal}\r\n\r\n`);
+    else {
+      this.sockets.handleUpgrade(request, socket, head, (page) => {
+        if (join.reconnect) this.welcomeBack(page, guest, join);
+        else this.welcome(page, guest, join);
+      });
     }
-    this.sockets.handleUpgrade(request, socket, head, (page) => {
-      if (join.reconnect) this.welcomeBack(page, guest, join);
-      else this.welcome(page, guest, join);
-    });
+  }
+
+  private refusalFor(guest: Guest | null, join: JoinRequest | null): string | null {
+    if (!guest) return "401 Unauthorized";
+    if (!join) return "400 Bad Request";
+    const isTooSoon = !join.reconnect && this.entries.count(guest.identity, ENTRIES) > 0;
+    return isTooSoon ? "429 Too Many Requests" : null;
   }
 
   private welcome(page: WebSocket, guest: Guest, join: JoinRequest): void {

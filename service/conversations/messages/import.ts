@@ -2,6 +2,7 @@
  * Takes in messages that an older client kept on its device. Nobody can tell whether they were ever said, so whoever
  * brings them sees them alone.
  */
+import { HISTORY_LIMITS } from "../../../contract/messages/history-limits";
 import * as v from "valibot";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
@@ -35,7 +36,7 @@ const importedItem = v.object({
 });
 type ImportedItem = v.InferOutput<typeof importedItem>;
 
-const importBody = v.object({ items: v.pipe(v.array(v.unknown()), v.maxLength(150)) });
+const importBody = v.object({ items: v.pipe(v.array(v.unknown()), v.maxLength(HISTORY_LIMITS.items)) });
 
 export function importRoutes(service: Service): Routes {
   return {

@@ -1,5 +1,4 @@
 /** Whether somebody may send what they send, in the place where they send it. */
-
 import type { MessagePayload, PollDefinition } from "../../../contract/messages/message-payload";
 import { isVisibleText } from "../../../contract/text/visible-text";
 import { ApiFailure } from "../../failure";

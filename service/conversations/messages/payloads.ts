@@ -1,5 +1,4 @@
 /** What people may say for themselves, and nothing beside it. */
-
 import {
   type MessagePayload,
   readMessagePayload,

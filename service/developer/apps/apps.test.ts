@@ -1,5 +1,4 @@
 /** "Log in with Vantro" as a website and a program without a server of its own use it, with a library that many use. */
-
 import * as oauth from "oauth4webapi";
 import { expect, test } from "vitest";
 import { tinyJpeg } from "../../../contract/pictures/testing/pictures";

@@ -1,5 +1,4 @@
 /** Avatar decorations: the drawn ones, those that people made, and everybody's favourites. */
-
 import { randomInt } from "node:crypto";
 import * as v from "valibot";
 import { AVATAR_FRAMES, isAvatarFrame } from "../../../contract/people/collectible-records";

@@ -111,7 +111,6 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
         <SwitchAccountDialog
           accounts={accounts}
           current={current}
-          note={callNote}
           action={switching}
           onChoose={leaveFor}
           onClose={close}

@@ -10,15 +10,13 @@ interface SwitchAccountDialogProps {
   accounts: readonly SavedAccount[];
   /** The database of the account that is open. */
   current: string;
-  /** What leaving the account that is open would end. */
-  note: string;
   action: Action;
   /** Null is for an account that is still to be added. */
   onChoose: (database: string | null) => void;
   onClose: () => void;
 }
 
-export function SwitchAccountDialog({ accounts, current, note, action, ...props }: SwitchAccountDialogProps) {
+export function SwitchAccountDialog({ accounts, current, action, ...props }: SwitchAccountDialogProps) {
   const { onChoose, onClose } = props;
   return (
     <ModalDialog
@@ -31,7 +29,7 @@ export function SwitchAccountDialog({ accounts, current, note, action, ...props 
         </button>
       }
     >
-      <p>Your accounts stay signed in on this computer. Choose one to continue.{note}</p>
+      <p>Your accounts stay signed in on this computer. Choose one to continue.</p>
       <div className="account-dialogs-choices">
         {accounts.map(({ database, displayName, username, avatarColor }) => {
           const isOpen = database === current;

@@ -52,7 +52,8 @@ export async function switchSavedAccount(
     session?.resume();
     throw error;
   }
-  await clearRecentSearches(engine.store);
+  // The other account is the active one by now: whatever can't be erased mustn't keep the page here.
+  await clearRecentSearches(engine.store).catch(() => {});
   engine.stop();
   await restartPage(path);
 }

@@ -1,5 +1,4 @@
 /** Looking people up. */
-
 import * as v from "valibot";
 import { UserProfile, UserSummary } from "../../../contract/people/people-records";
 import { record, text } from "../../../contract/reading/record";

@@ -2,6 +2,7 @@
  * Backs up messages as they come and change, a while after and many together. What can't be uploaded now waits, and the
  * state says how much does and why.
  */
+import { HISTORY_LIMITS } from "../../../contract/messages/history-limits";
 import * as v from "valibot";
 import type { HistoryKeys } from "../../../contract/crypto/seed-keys";
 import { isReferenceId } from "../../../contract/messages/references";
@@ -18,10 +19,6 @@ import type { HistoryState } from "../state/app-state";
 import { hasServerFeature } from "../state/server-features";
 import { type SealedItem, sealMessage } from "./history-items";
 import { knownBackup } from "./read-backup";
-
-const MOST_ITEMS = 150;
-const LARGEST_ITEM = 64 * 1024;
-const LARGEST_UPLOAD = 3 * 1024 * 1024;
 
 const RUN_AFTER = 3000;
 const FIRST_RETRY = 30_000;
@@ -135,15 +132,15 @@ export class HistoryBackupUploader {
   }
 
   private async uploadBatch(): Promise<void> {
-    const batch = [...this.waiting].slice(0, MOST_ITEMS);
+    const batch = [...this.waiting].slice(0, HISTORY_LIMITS.items);
     const changed = await Promise.all(batch.map(([id]) => this.sealChanged(id)));
     const uploads: Upload[] = [];
     let size = 0;
     let handled = 0;
     for (const upload of changed) {
       const itemSize = upload ? sizeOf(upload.item) : 0;
-      const fits = itemSize <= LARGEST_ITEM;
-      if (fits && uploads.length > 0 && size + itemSize > LARGEST_UPLOAD) break;
+      const fits = itemSize <= HISTORY_LIMITS.itemBytes;
+      if (fits && uploads.length > 0 && size + itemSize > HISTORY_LIMITS.uploadBytes) break;
       handled += 1;
       if (!upload || !fits) continue;
       size += itemSize;

@@ -2,6 +2,7 @@
  * Hands the service what only this browser and the account's backup hold: messages from the time before the service kept
  * them itself. That is done once on each browser, and then the old database is emptied.
  */
+import { HISTORY_LIMITS } from "../../../contract/messages/history-limits";
 import * as v from "valibot";
 import { type SentPayload, serializeMessagePayload } from "../../../contract/messages/message-payload";
 import { integer, isJsonObject, record } from "../../../contract/reading/record";
@@ -19,7 +20,6 @@ import { clearMediaCache } from "../storage/media-cache";
 import { knownBackup } from "./read-backup";
 
 const IMPORTED_KEY = "legacy.imported";
-const MOST_ITEMS = 150;
 const OLD_STORES = ["messages", "conversations", "outbox", "pins", "held", "pendingControls"];
 
 const ImportAnswer = record({ added: integer, skipped: integer });
@@ -87,8 +87,8 @@ async function send(
     .filter((message) => reached === null || timeOf(message) <= reached)
     .flatMap(importItems);
   let added = 0;
-  for (let start = 0; start < items.length && !engine.live.aborted; start += MOST_ITEMS) {
-    const batch = items.slice(start, start + MOST_ITEMS);
+  for (let start = 0; start < items.length && !engine.live.aborted; start += HISTORY_LIMITS.items) {
+    const batch = items.slice(start, start + HISTORY_LIMITS.items);
     const body = { items: batch };
     added += (await engine.api.json("POST", "/v2/messages/import", ImportAnswer, { body })).added;
     await engine.store.setValue(IMPORTED_KEY, batch.at(-1)?.serverTs);

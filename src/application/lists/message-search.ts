@@ -2,7 +2,6 @@
  * Finding messages by words and by the filters `from:`, `has:`, `before:` and `after:`. The service finds what this
  * device doesn't have; the device decides what matches.
  */
-
 import * as v from "valibot";
 import { ServerMessage } from "../../../contract/messages/message-records";
 import { record } from "../../../contract/reading/record";

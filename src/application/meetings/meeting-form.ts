@@ -1,5 +1,4 @@
 /** The rules of the form in which a meeting is planned. Its date and time are those of the meeting's own zone. */
-
 import { LATEST_START } from "../../../contract/communities/meeting-records";
 import { isVisibleText } from "../../../contract/text/visible-text";
 import { MINUTE_MS } from "../../../contract/time/durations";

@@ -2,7 +2,6 @@
  * What edits, reactions and receipts make of a message: each answers a changed copy, or the message itself when
  * nothing changes. What somebody may not do answers null.
  */
-
 import type { MessagePayload } from "../../../contract/messages/message-payload";
 import { bareEmoji } from "../../../contract/text/emoji";
 import type { LocalMessage } from "./local-message";

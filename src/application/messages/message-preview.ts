@@ -1,5 +1,4 @@
 /** A message in one line, for lists and notices. */
-
 import { cutText } from "../../../contract/text/cutting";
 import { callEntryTexts, plainCallText } from "./call-outcome";
 import { lengthBeforeCostly } from "./costly-letters";

@@ -2,7 +2,6 @@
  * What a message carries beside its text, checked and cut to size. Each part is present only when it has a value. The
  * schemas read the copies that this account's devices keep of it, and leave out the parts they can't read.
  */
-
 import * as v from "valibot";
 import {
   ContactCard,

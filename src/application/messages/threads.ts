@@ -1,5 +1,4 @@
 /** Threads as lists show them: those of one conversation, and those that the user takes part in. */
-
 import { cutText } from "../../../contract/text/cutting";
 import { textFinder } from "../../../contract/text/searching";
 import { compareMessages, type LocalMessage } from "./local-message";

@@ -1,5 +1,4 @@
 /** Lets a person read the app in their own language, found by its own name, its English name or its code. */
-
 import { Search } from "lucide-react";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { textFinder } from "../../../contract/text/searching";

@@ -2,7 +2,6 @@
  * The changes that people make to what they have arranged. A change says what was meant, "star this conversation", so
  * that it can be made again on a document which another device has changed in the meantime.
  */
-
 import * as v from "valibot";
 import {
   LONGEST_SECTION_NAME,

@@ -1,5 +1,4 @@
 /** Setting, changing and ending reminders. What fails is told to the caller. */
-
 import { PERSONAL_WORKSPACE } from "../../../contract/conversations/workspace-prefs";
 import type { Bytes } from "../../../contract/crypto/bytes";
 import { identityPublicKeyFromSeed } from "../../../contract/crypto/device-keys";

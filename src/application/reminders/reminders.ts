@@ -1,5 +1,4 @@
 /** The user's timed notes. The service knows when they are due, but not what they say. */
-
 import * as v from "valibot";
 import { orNull, record, text } from "../../../contract/reading/record";
 import { isVisibleText } from "../../../contract/text/visible-text";

@@ -3,7 +3,6 @@
  * sealed session and the encrypted snapshot. All the rest lives as long as the page, and comes back from the snapshot
  * and the service.
  */
-
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import type { QueueItem } from "../../../contract/messages/message-records";
 import { textFinder } from "../../../contract/text/searching";

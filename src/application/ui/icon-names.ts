@@ -4,7 +4,7 @@
  */
 export function hideReadIconNames(): void {
   const hide = () => {
-    const pointed = document.querySelector<HTMLElement>(".icon-button:hover");
+    const pointed = document.querySelector<HTMLElement>(".icon-button:hover:not([data-read])");
     if (!pointed) return;
     pointed.dataset.read = "";
     pointed.addEventListener("pointerleave", () => delete pointed.dataset.read, { once: true });

@@ -1,5 +1,4 @@
 /** Bots that people have made, for those who look for one for their community. */
-
 import * as v from "valibot";
 import {
   BOT_CATEGORIES,

@@ -1,5 +1,4 @@
 /** The service's own bots, which a community turns on and sets up. */
-
 import * as v from "valibot";
 import { anyObject, orNull, record, shownName, shownWords } from "../../../contract/reading/record";
 import { ApiError, type ApiOwner } from "../../application/api/api";

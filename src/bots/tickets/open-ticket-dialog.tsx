@@ -1,5 +1,4 @@
 /** Asks the people who run a community for help, in a private channel. */
-
 import { useState } from "react";
 import { TICKETS_LIMITS } from "../../../contract/bots/ticket-rules";
 import { isVisibleText } from "../../../contract/text/visible-text";

@@ -72,6 +72,25 @@ it("a call that has ended still shows how, and nothing in it can be pressed", as
   expect(buttons.filter(({ disabled }) => !disabled)).toEqual([]);
 });
 
+it("keeps what it covers out of reach until it is small", async () => {
+  const call = makeCallState({ participants: [makeParticipant("anna")] });
+  const shell = (
+    <div key="shell" className="shell">
+      <header className="top-bar">
+        <button type="button">Search</button>
+        <p className="news-line">News</p>
+      </header>
+      <main>Messages</main>
+    </div>
+  );
+  await renderSignedIn([shell, <CallOverlay key="call" />], { state: { call } });
+  const covered = () =>
+    ["Search", "News", "Messages"].filter((text) => screen.getByText(text).closest("[inert]") !== null);
+  expect(covered()).toEqual(["Search", "Messages"]);
+  press("Minimise the call");
+  expect(covered()).toEqual([]);
+});
+
 it("steps aside when asked to, and when the user goes to another place", async () => {
   const engine = await show({ participants: [makeParticipant("anna")] });
   press("Minimise the call");

@@ -1,5 +1,4 @@
 /** Who changed what in a community, and when. */
-import "./audit-page.css";
 import { useCallback, useState } from "react";
 import type { OrgActivityEntry } from "../../../contract/communities/community-records";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
@@ -14,6 +13,7 @@ import { NamedMember } from "../members/named-member";
 import { fetchAuditLog } from "../moderation/moderation-api";
 import type { OrgDetail } from "../org-records";
 import { PERSON, type Person, useMembers } from "../pickers/person-choice";
+import "./audit-page.css";
 
 const EVERYTHING = "";
 

@@ -1,5 +1,4 @@
 /** A colour and a banner by which a community is known. */
-import "./appearance-card.css";
 import { Hash } from "lucide-react";
 import type { Org } from "../../../contract/communities/community-records";
 import { describeWith } from "../../application/readable-error";
@@ -16,6 +15,7 @@ import { useOrgDraft } from "../settings/org-draft";
 import { bannerImage, computeAccentStyle } from "./accent";
 import { ColorChoice, colorOf, useShownColor } from "./color-choice";
 import { usePickedPicture } from "./picked-picture";
+import "./appearance-card.css";
 
 /** The stored picture by its revision, or the address of a new one; null for none. */
 type Banner = number | string | null;

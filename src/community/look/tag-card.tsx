@@ -1,5 +1,4 @@
 /** A few letters that members can show beside their names everywhere. */
-import "./tag-card.css";
 import type { Org } from "../../../contract/communities/community-records";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
@@ -10,6 +9,7 @@ import { Card } from "../../application/ui/settings/settings-card";
 import { CommunityTagChip } from "../../people/look/badges";
 import { updateOrg } from "../org-api";
 import { useOrgDraft } from "../settings/org-draft";
+import "./tag-card.css";
 
 const TAG = /^[A-Z0-9]{2,4}$/;
 const TITLE = "Community tag";

@@ -1,5 +1,4 @@
 /** A breath of colour behind a community's channels. */
-import "./tint-card.css";
 import { Hash, Volume2 } from "lucide-react";
 import type { CSSProperties } from "react";
 import type { Org } from "../../../contract/communities/community-records";
@@ -10,6 +9,7 @@ import { saveCommunitySettings } from "../org-api";
 import { useOrgDraft } from "../settings/org-draft";
 import { accentTintStyle, computeAccentStyle } from "./accent";
 import { ColorChoice, colorOf, useShownColor } from "./color-choice";
+import "./tint-card.css";
 
 const NAMES = { background: "Tint" };
 const WORDS = { none: "No tint", any: "Pick any tint colour", typed: "Tint as #rrggbb" };

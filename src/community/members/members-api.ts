@@ -1,5 +1,4 @@
 /** The people of a community: who they are there, and what a moderator may change about it. */
-
 import * as v from "valibot";
 import { record } from "../../../contract/reading/record";
 import { cutText } from "../../../contract/text/cutting";

@@ -1,5 +1,4 @@
 /** Who finds a community, how they come in, and the rules that they are shown before. */
-import "./case-card.css";
 import type { Org } from "../../../contract/communities/community-records";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -11,6 +10,7 @@ import { Card } from "../../application/ui/settings/settings-card";
 import { type OrgChanges, updateOrg } from "../org-api";
 import { useOrgDraft } from "../settings/org-draft";
 import { trimToNull } from "./safety";
+import "./case-card.css";
 
 const VISIBILITIES = [
   { id: "private", label: "Only people with an invitation" },

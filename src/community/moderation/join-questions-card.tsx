@@ -1,7 +1,6 @@
 /** The questions that people answer to apply to a public community. Without any, they come in the usual way. */
-import { isVisibleText } from "../../../contract/text/visible-text";
-import "./join-questions-card.css";
 import type { Org } from "../../../contract/communities/community-records";
+import { isVisibleText } from "../../../contract/text/visible-text";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { useQuestion } from "../../application/ui/dialogs/question";
@@ -14,6 +13,7 @@ import { Card } from "../../application/ui/settings/settings-card";
 import { pluralize } from "../../i18n/pluralize";
 import { useOrgDraft } from "../settings/org-draft";
 import { saveJoinQuestions } from "./moderation-api";
+import "./join-questions-card.css";
 
 const MOST_QUESTIONS = 5;
 const LONGEST_QUESTION = 200;
@@ -37,7 +37,7 @@ const written = (questions: readonly string[]) => questions.map((text) => text.t
 function QuestionsForm({ org }: { org: Org }) {
   const engine = useEngine();
   const action = useAction();
-  const question = useQuestion();
+  const { ask, ui } = useQuestion();
   const draft = useOrgDraft({
     org,
     read: ({ joinQuestions }): { questions: readonly string[] } => ({
@@ -53,7 +53,7 @@ function QuestionsForm({ org }: { org: Org }) {
   const change = (next: readonly string[]) => draft.change({ questions: next.length > 0 ? next : [""] });
   const turnOff = () => {
     const text = "The questions are deleted, and people join the usual way.";
-    question.ask(
+    ask(
       { title: `Turn off applications to ${org.name}?`, text, confirm: "Turn off", danger: true },
       () =>
         void action.run(async () => {
@@ -88,7 +88,7 @@ function QuestionsForm({ org }: { org: Org }) {
       {questions.length < MOST_QUESTIONS && (
         <AddButton label="Add a question" onClick={() => change([...questions, ""])} />
       )}
-      {question.ui}
+      {ui}
     </DraftForm>
   );
 }

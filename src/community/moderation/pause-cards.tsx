@@ -1,5 +1,4 @@
 /** Closing a community to newcomers, or its members' new conversations, until a time; and hearing of crowds. */
-import "./case-card.css";
 import type { Org } from "../../../contract/communities/community-records";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -9,6 +8,7 @@ import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatEnd } from "../../i18n/dates";
 import { isActiveUntil, PAUSE_DURATIONS, type SecuritySettings, updateOrgSecurity } from "./safety";
+import "./case-card.css";
 
 export function PauseCards({ org }: { org: Org }) {
   const hasAlerts = useServerFeature("activity-alerts");

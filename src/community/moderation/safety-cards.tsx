@@ -1,5 +1,4 @@
 /** Locking a community against a raid, and what it asks of newcomers before they may come in and write. */
-import "./case-card.css";
 import type { Org, OrgSafety } from "../../../contract/communities/community-records";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -15,6 +14,7 @@ import {
   pauseOrLockCommunity,
   VERIFICATION_LEVELS,
 } from "./safety";
+import "./case-card.css";
 
 interface SafetyCardProps {
   safety: OrgSafety;

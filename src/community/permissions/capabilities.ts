@@ -1,5 +1,4 @@
 /** The powers in a community: in which order and groups lists show them, and who may hand them on. */
-
 import type { CapabilityEntry, RolesAnswer } from "../../../contract/communities/role-records";
 import { textFinder } from "../../../contract/text/searching";
 import type { OrgPermissions } from "../org-records";

@@ -1,5 +1,4 @@
 /** Roles and members in one list, for what can be given to either. */
-
 import { useMemo } from "react";
 import { textFinder } from "../../../contract/text/searching";
 import { useEngine } from "../../application/state/engine-context";

@@ -1,5 +1,4 @@
 /** Who has a pin, and for those who look after the community: giving it and taking it back. */
-
 import { useCallback, useMemo } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";

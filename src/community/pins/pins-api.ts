@@ -1,5 +1,4 @@
 /** Small pictures that a community makes for its members to wear on their profiles. */
-
 import * as v from "valibot";
 import { integer, orNull, record, shownName, shownWords } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";

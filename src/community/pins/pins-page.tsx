@@ -1,5 +1,4 @@
 /** The pins of a community, and how many of its members wear each. */
-
 import { Trash2 } from "lucide-react";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";

@@ -1,5 +1,5 @@
 /** What members see of their community everywhere: its picture, its name and what it is about. */
-import "./details-card.css";
+import { COMMUNITY_SETTINGS_LIMITS } from "../../../contract/communities/community-settings-rules";
 import { nameProblem } from "../../../contract/accounts/name-rules";
 import type { Org } from "../../../contract/communities/community-records";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
@@ -14,13 +14,13 @@ import { Card } from "../../application/ui/settings/settings-card";
 import { animatedImageBytes, prepareIconImage } from "../../media/pictures/profile-pictures";
 import { COMMUNITY_ADMIN_FEATURES, trimToNull } from "../moderation/safety";
 import {
-  COMMUNITY_SETTINGS_LIMITS,
   type OrgChanges,
   removeOrgPhoto,
   setOrgPhoto,
   updateOrg,
 } from "../org-api";
 import { useOrgDraft } from "./org-draft";
+import "./details-card.css";
 
 const LONGEST_NAME = 80;
 const LONGEST_DESCRIPTION = 500;

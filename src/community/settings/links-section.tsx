@@ -1,5 +1,4 @@
 /** The links of a community: the one that leads into it, and those that it shows on its profile. */
-import "./links-section.css";
 import { Copy } from "lucide-react";
 import { useId } from "react";
 import type { OrgLink } from "../../../contract/communities/community-records";
@@ -15,9 +14,15 @@ import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { useRowKeys } from "../../application/ui/settings/row-keys";
 import { Card } from "../../application/ui/settings/settings-card";
-import { COMMUNITY_SETTINGS_LIMITS, saveCommunitySettings } from "../org-api";
-import { slugUnlockText, validateInviteSlug, validateProfileLink } from "./link-rules";
+import { saveCommunitySettings } from "../org-api";
+import { slugUnlockText } from "./slug-unlock-text";
+import {
+  COMMUNITY_SETTINGS_LIMITS,
+  validateInviteSlug,
+  validateProfileLink,
+} from "../../../contract/communities/community-settings-rules";
 import { type CommunitySettingsProps, communitySettings, useSettingsDraft } from "./settings-draft";
+import "./links-section.css";
 
 export function CommunityLinksSection({ orgId }: { orgId: string }) {
   return (

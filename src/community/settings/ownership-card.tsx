@@ -1,5 +1,4 @@
 /** Handing a community over to somebody else. */
-import "./ownership-card.css";
 import { useCallback, useState } from "react";
 import type { Org } from "../../../contract/communities/community-records";
 import { useEngine } from "../../application/state/engine-context";
@@ -13,6 +12,7 @@ import { fetchCommunityMembers } from "../members/members-api";
 import { transferOwnership } from "../org-api";
 import type { MemberRecord } from "../org-records";
 import { PERSON } from "../pickers/person-choice";
+import "./ownership-card.css";
 
 const MOST_LISTED = 8;
 

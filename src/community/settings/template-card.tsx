@@ -1,5 +1,4 @@
 /** The link by which others start a community like this one. */
-import "./template-card.css";
 import { useState } from "react";
 import type { Org } from "../../../contract/communities/community-records";
 import { buildTemplateLink } from "../../application/navigation/links";
@@ -23,6 +22,7 @@ import {
 } from "../../discovery/templates-api";
 import { formatTimeAgo, inText } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
+import "./template-card.css";
 
 const LONGEST_NAME = 100;
 

@@ -1,5 +1,4 @@
 /** The webhooks of a channel: addresses through which other programs post into it. */
-
 import * as v from "valibot";
 import { WebhookList, WebhookRecord } from "../../../contract/communities/webhook-records";
 import type { CustomExpressionRef } from "../../../contract/messages/message-payload";

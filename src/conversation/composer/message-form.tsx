@@ -1,5 +1,4 @@
 /** Writing a message: its text, whom it names, what it answers, and what goes with it. */
-
 import { Reply, X } from "lucide-react";
 import { useState } from "react";
 import { LONGEST_TEXT } from "../../../contract/messages/message-payload";

@@ -1,5 +1,4 @@
 /** The picture of a group. */
-
 import { path } from "../../application/api/path";
 import { conversationChanged } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";

@@ -1,5 +1,4 @@
 /** Brings a few people together in a conversation with a name. */
-
 import { useState } from "react";
 import { navigateTo } from "../../application/navigation/routes";
 import { errorMessageOr, ReadableError } from "../../application/readable-error";

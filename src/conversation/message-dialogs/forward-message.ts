@@ -1,5 +1,4 @@
 /** Sends what a message says once more, to other conversations. Its sender isn't named there. */
-
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import type { PollDefinition } from "../../../contract/messages/message-payload";
 import { cutText } from "../../../contract/text/cutting";

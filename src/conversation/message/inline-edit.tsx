@@ -1,5 +1,4 @@
 /** The field in which a message is rewritten, in its place. */
-
 import { type FormEvent, type KeyboardEvent, useRef, useState } from "react";
 import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
 import { engineMemory } from "../../application/engine/engine";

@@ -1,5 +1,4 @@
 /** A poll: the question, the answers with their votes, and the user's own. */
-
 import { Check, Clock, Lock } from "lucide-react";
 import { type CSSProperties, useEffect, useState } from "react";
 import type { PollDefinition } from "../../../contract/messages/message-payload";

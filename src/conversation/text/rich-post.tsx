@@ -1,5 +1,4 @@
 /** What a bot or a webhook adds to its message: boxes, a giveaway and buttons. */
-
 import { ExternalLink, Image } from "lucide-react";
 import { type CSSProperties, type ReactNode, useState } from "react";
 import { buttonDisplayLabel, embedColorHex } from "../../application/messages/rich/bot-fields";

@@ -1,5 +1,4 @@
 /** Divides long texts into parts that a browser lays out without a pause, whatever they are written in. */
-
 import { letterStart } from "../../../contract/text/cutting";
 import { lengthBeforeCostly, SHAPING } from "../../application/messages/costly-letters";
 

@@ -1,5 +1,4 @@
 /** Communities that one can find, look into and join without an invitation. */
-
 import * as v from "valibot";
 import { ApplicationRecord } from "../../../contract/communities/application-records";
 import { CommunityPreview, DiscoverCommunity } from "../../../contract/communities/discovery-records";

@@ -1,5 +1,4 @@
 /** A guide while it is being written. */
-
 import type { CommunityGuide } from "../../../contract/communities/community-records";
 import { isVisibleText } from "../../../contract/text/visible-text";
 import { keepUnfinished, type RowState } from "../../application/ui/settings/unfinished-rows";

@@ -1,5 +1,4 @@
 /** What an import would make, and where: the last look before it begins. */
-
 import { useState } from "react";
 import { nameProblem } from "../../../contract/accounts/name-rules";
 import {

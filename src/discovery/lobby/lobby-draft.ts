@@ -1,5 +1,4 @@
 /** The rules of editing a front page: what counts as a change, what keeps it from being saved, and what is sent. */
-
 import {
   LOBBY_LIMITS,
   type LobbyLook,

@@ -1,5 +1,4 @@
 /** The questions for new members while they are being written. What was never saved has no id. */
-
 import type { OnboardingPrompt, OnboardingSettings } from "../../../contract/communities/onboarding-settings";
 import { isVisibleText } from "../../../contract/text/visible-text";
 import { keepUnfinished, type RowState } from "../../application/ui/settings/unfinished-rows";

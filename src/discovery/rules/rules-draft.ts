@@ -1,5 +1,4 @@
 /** The rules of a community while they are being written. */
-
 import {
   COMMUNITY_RULES_LIMITS,
   type CommunityRule,

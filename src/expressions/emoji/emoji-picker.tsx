@@ -1,5 +1,4 @@
 /** All emoji, and in a community its own: by category, by what was used last, and by name. */
-
 import { type KeyboardEvent, useMemo, useRef, useState } from "react";
 import type { ExpressionList } from "../../../contract/communities/expression-records";
 import { cutText } from "../../../contract/text/cutting";

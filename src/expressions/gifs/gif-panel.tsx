@@ -1,5 +1,4 @@
 /** Finds GIFs to send. */
-
 import { type UIEvent, useEffect, useRef, useState } from "react";
 import { cutText } from "../../../contract/text/cutting";
 import { ApiError } from "../../application/api/api";

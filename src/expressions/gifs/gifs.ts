@@ -1,5 +1,4 @@
 /** GIFs come through the service, so that their provider never learns who looks for them, or at them. */
-
 import * as v from "valibot";
 import { lenient, orNull, record } from "../../../contract/reading/record";
 import { ApiError, type ApiOwner } from "../../application/api/api";

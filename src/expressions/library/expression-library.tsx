@@ -1,11 +1,10 @@
 /** The emoji or stickers of all communities that may be used here, with the user's favourites and recent ones. */
-import { cutText } from "../../../contract/text/cutting";
-import "./expression-library.css";
 import { Clock, Star, Upload } from "lucide-react";
 import { type ReactNode, useMemo, useRef, useState } from "react";
 import type { Org } from "../../../contract/communities/community-records";
 import type { CustomExpression, ExpressionKind } from "../../../contract/communities/expression-records";
 import { PERSONAL_WORKSPACE } from "../../../contract/conversations/workspace-prefs";
+import { cutText } from "../../../contract/text/cutting";
 import type { PrefOp } from "../../application/preferences/workspace-prefs-changes";
 import { expressionPreference } from "../../application/preferences/workspace-prefs-sync";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
@@ -15,6 +14,7 @@ import { searchExpressions } from "../emoji/emoji-search";
 import { useSeen } from "../use-seen";
 import { CustomExpressionImage } from "./expression-image";
 import { useAllExpressions } from "./use-all-expressions";
+import "./expression-library.css";
 
 const LONGEST_QUERY = 60;
 const PAGE = 60;

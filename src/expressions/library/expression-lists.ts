@@ -2,7 +2,6 @@
  * The lists of the communities' own emoji and stickers, each asked for once however many screens show it, and the
  * requests that change them. While a newer list is on its way the last one holds.
  */
-
 import { useMemo } from "react";
 import {
   CustomExpression,

@@ -1,5 +1,4 @@
 /** The pictures of the communities' emoji and stickers, each loaded once and checked against its hash. */
-
 import { useEffect, useState } from "react";
 import { toHex } from "../../../contract/crypto/bytes";
 import { path } from "../../application/api/path";

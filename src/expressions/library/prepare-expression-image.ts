@@ -1,5 +1,4 @@
 /** Cuts a chosen picture down to what a community's emoji or sticker may be. What already fits keeps its motion. */
-
 import type { ExpressionKind } from "../../../contract/communities/expression-records";
 import { pictureFault } from "../../../contract/pictures/picture-rules";
 import { measurePicture } from "../../../contract/pictures/picture-size";

@@ -1,5 +1,4 @@
 /** Where a HEIC or AVIF tells of more than the picture: its list of items names those parts and their places. */
-
 import { lettersAt } from "../../../contract/pictures/letters";
 import { type Box, boxesIn } from "./boxes";
 import { EMPTY_EXIF } from "./exif";

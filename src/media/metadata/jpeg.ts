@@ -1,5 +1,4 @@
 /** A JPEG is a row of segments, in which the picture itself comes last. */
-
 import { startsWith } from "../../../contract/pictures/letters";
 import { onlyTurn } from "./exif";
 

@@ -1,5 +1,4 @@
 /** A PNG is a row of chunks, each with its length before and a checksum behind it. */
-
 import { lettersAt } from "../../../contract/pictures/letters";
 import { onlyTurn } from "./exif";
 import { bytesOf } from "./patches";

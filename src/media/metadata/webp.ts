@@ -1,5 +1,4 @@
 /** A WebP is a row of chunks in a frame that tells the length of them all. Its first chunk may list the others. */
-
 import { lettersAt, startsWith } from "../../../contract/pictures/letters";
 import { onlyTurn } from "./exif";
 import { bytesOf } from "./patches";

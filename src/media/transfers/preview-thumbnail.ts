@@ -1,5 +1,4 @@
 /** The small picture that a message shows of a photo or a video before anybody loads it, and the room that it takes. */
-
 import { fillsMemory } from "../../../contract/pictures/picture-size";
 import { readPictureSize } from "../picture-size";
 import { withPicture } from "../pictures/with-picture";

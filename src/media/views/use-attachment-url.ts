@@ -1,5 +1,4 @@
 /** A received file as an address for pictures, videos and sounds. It lasts as long as the view that asked for it. */
-
 import { useCallback, useEffect, useEffectEvent, useState } from "react";
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { fillsMemory, type PictureSize } from "../../../contract/pictures/picture-size";

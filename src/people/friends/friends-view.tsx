@@ -1,5 +1,4 @@
 /** The user's friends: who is there, who wants to be one, who is kept away, and who might be one. */
-
 import { UserPlus, Users } from "lucide-react";
 import { useState } from "react";
 import type { UserSummary } from "../../../contract/people/people-records";

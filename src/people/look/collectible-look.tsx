@@ -1,5 +1,4 @@
 /** How worn collectibles colour a card: its ground, its banner, its edge, and a chip that names one. */
-
 import type { Collectible, CollectibleCategory } from "../../../contract/people/collectible-records";
 import type { ProfileStyle } from "../../../contract/people/people-records";
 import { ServicePicture, useMeasuredAddress } from "../../application/ui/pictures/service-picture";

@@ -1,5 +1,4 @@
 /** The requests behind the editors of the look: the collection, the slots that are worn, and avatar decorations. */
-
 import * as v from "valibot";
 import {
   CollectibleCatalogPage,

@@ -1,5 +1,4 @@
 /** Avatars as people dress them: moving pictures, frames, an aura, and the dot that says whether they are there. */
-
 import { type CSSProperties, useEffect, useRef, useState } from "react";
 import { type Collectible, isAvatarFrame } from "../../../contract/people/collectible-records";
 import type { AvatarMedia } from "../../../contract/people/people-records";

@@ -1,5 +1,4 @@
 /** The pins that somebody was given, and what each is for. */
-
 import { useState } from "react";
 import type { ProfilePin } from "../../../contract/people/people-records";
 import { getApiBase } from "../../application/api/config";

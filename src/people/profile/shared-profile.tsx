@@ -1,5 +1,4 @@
 /** Sending somebody's profile as a card in a message, and that card. */
-
 import { UserRound } from "lucide-react";
 import { useState } from "react";
 import type { ContactCard } from "../../../contract/messages/message-payload";

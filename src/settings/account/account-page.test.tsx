@@ -135,12 +135,17 @@ it("asks nobody for a password who has none", async () => {
   vi.stubGlobal("fetch", async () => Response.json({ providers: ["google"] }));
   const google = { provider: "google", email: null, connectedAt: 1 };
   const answers = {
-    "GET /v2/account/identities": { password: false, identities: [google], providers: ["google"] },
+    "GET /v2/account/identities": { password: false, identities: [google], providers: ["google", "discord"] },
   };
   await openPage(["two-step", "recovery-codes", "account-delete"], answers, ACCOUNT);
   await screen.findByText(/^To add an email password, sign out and choose Forgot password/);
   await press("Delete my account…");
   expect(screen.queryByLabelText(/ password$/i)).toBeNull();
+  const [, discord] = card("Connected Accounts").getAllByRole("button", { name: "Connect" });
+  if (discord) await userEvent.click(discord);
+  const dialog = within(screen.getByRole("dialog", { name: "Connect a sign-in method" }));
+  dialog.getByText(/^Your account has no password/);
+  expect(dialog.queryByLabelText(/password/i)).toBeNull();
   for (const name of [/^Two-step/, "Recovery codes"])
     expect(screen.queryByRole("region", { name })).toBeNull();
 });

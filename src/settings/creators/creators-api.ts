@@ -1,5 +1,4 @@
 /** What creators tell the service of their channels, and what it answers. */
-
 import * as v from "valibot";
 import { CREATOR_PLATFORMS, type CreatorPlatform } from "../../../contract/accounts/creator-platforms";
 import { enumOrUnknown, integer, orNull, record } from "../../../contract/reading/record";

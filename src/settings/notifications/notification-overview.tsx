@@ -1,8 +1,7 @@
 /** Where notifications stand for the whole account, for each community and for each conversation. */
-import { textFinder } from "../../../contract/text/searching";
-import "./notification-overview.css";
 import { useMemo, useState } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { textFinder } from "../../../contract/text/searching";
 import { HOUR_MS } from "../../../contract/time/durations";
 import { navigateTo } from "../../application/navigation/routes";
 import { useShellDialogs } from "../../application/navigation/shell-dialogs";
@@ -22,6 +21,7 @@ import { conversationTitle } from "../../community/channels/conversation-title";
 import { formatFullDate } from "../../i18n/dates";
 import { pauseNotificationsUntil } from "../../people/presence";
 import { ruleSource } from "./rule-source";
+import "./notification-overview.css";
 
 const LONGEST_SEARCH = 80;
 

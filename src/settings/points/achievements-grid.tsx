@@ -1,5 +1,4 @@
 /** The badges that one has and those that are still to come; a chosen one tells its story. */
-
 import { Check, Lock } from "lucide-react";
 import { useState } from "react";
 import { ServicePicture } from "../../application/ui/pictures/service-picture";

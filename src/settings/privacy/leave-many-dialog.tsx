@@ -1,17 +1,17 @@
 /** Leaving several communities: which, whether really, and what came of it. */
-import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
-import "./leave-many-dialog.css";
 import { useState } from "react";
 import type { Org } from "../../../contract/communities/community-records";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 import { LEAVE_MANY_MAX, type LeaveResult, leaveCommunities } from "../../community/org-api";
 import { pluralize } from "../../i18n/pluralize";
 import { leaveManyResultLines } from "./leave-results";
+import "./leave-many-dialog.css";
 
 const TITLE = "Leave several communities";
 

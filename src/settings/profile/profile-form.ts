@@ -1,5 +1,4 @@
 /** The rules of the form in which people write about themselves. */
-
 import {
   bareUsername,
   birthdayProblem,

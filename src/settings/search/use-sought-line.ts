@@ -1,5 +1,4 @@
 /** Leads from a search to the line of the opened page that it was for. */
-
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import { foldText } from "../../../contract/text/searching";
 import { pointOut } from "../../application/ui/point-out";

@@ -1,5 +1,4 @@
 /** What stands where a conversation will be. */
-import "./community-welcome.css";
 import { Compass, Hash, LogIn, type LucideIcon, PenSquare, Plus } from "lucide-react";
 import type { Org } from "../../../contract/communities/community-records";
 import { navigateTo } from "../../application/navigation/routes";
@@ -8,6 +7,7 @@ import { type ShellDialog, useShellDialogs } from "../../application/navigation/
 import { useAppState } from "../../application/state/engine-context";
 import { lazyPiece } from "../../application/ui/lazy-piece";
 import { MascotArt } from "../../application/ui/pictures/mascot-art";
+import "./community-welcome.css";
 
 const GuideHomeCard = lazyPiece(async () => ({
   default: (await import("../../discovery/guide/guide-home-card")).GuideHomeCard,

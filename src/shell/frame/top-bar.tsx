@@ -1,5 +1,4 @@
 /** Above everything: where one is, the way to anything else, and what waits. */
-import "./top-bar.css";
 import { Bookmark, Inbox, Menu, Search, Settings } from "lucide-react";
 import type { ReactNode } from "react";
 import type { Org } from "../../../contract/communities/community-records";
@@ -18,6 +17,7 @@ import { CountMark } from "../../application/ui/count-mark";
 import { useText } from "../../i18n/text";
 import { ProfileMenuButton } from "../../people/me/profile-menu";
 import { mentionCount } from "../lists/shown-conversations";
+import "./top-bar.css";
 
 const SECTION_TITLES = {
   dms: "nav_messages",

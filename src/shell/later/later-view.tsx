@@ -1,5 +1,4 @@
 /** What the user has put off: saved messages and reminders, the same on all their devices. */
-import "./later-view.css";
 import { useState } from "react";
 import { PERSONAL_WORKSPACE } from "../../../contract/conversations/workspace-prefs";
 import { openSavedItems } from "../../application/preferences/arrangement";
@@ -7,6 +6,7 @@ import { useAppState } from "../../application/state/engine-context";
 import { Tabs } from "../../application/ui/tabs";
 import { RemindersPanel } from "./reminders-panel";
 import { SavedList } from "./saved-list";
+import "./later-view.css";
 
 export default function LaterView() {
   const [tab, setTab] = useState<"saved" | "reminders">("saved");

@@ -1,6 +1,5 @@
 /** Finds everything that the user may see, from one field. */
-
-import { Clock, Search, X } from "lucide-react";
+import { Clock, Search } from "lucide-react";
 import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
 import { cutText } from "../../../contract/text/cutting";
 import { findWords } from "../../../contract/text/searching";
@@ -9,6 +8,7 @@ import { errorMessageOr } from "../../application/readable-error";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { CloseButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { LONGEST_SEARCH } from "../../application/ui/forms/search-field";
 import { Tabs } from "../../application/ui/tabs";
 import { type SearchRow, type SearchSection, searchSections } from "./search-rows";
@@ -88,7 +88,6 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
           activeKey={activeKey}
           onType={search}
           onKeyDown={move}
-          onClose={onClose}
         />
       }
     >
@@ -228,11 +227,10 @@ interface SearchFieldProps {
   activeKey?: string;
   onType: (text: string) => void;
   onKeyDown: (event: KeyboardEvent) => void;
-  onClose: () => void;
 }
 
 function SearchField({ typed, placeholder, hasResults, activeKey, ...props }: SearchFieldProps) {
-  const { onType, onKeyDown, onClose } = props;
+  const { onType, onKeyDown } = props;
   return (
     <div className="search-dialog-input">
       <label>
@@ -253,9 +251,7 @@ function SearchField({ typed, placeholder, hasResults, activeKey, ...props }: Se
           onKeyDown={onKeyDown}
         />
       </label>
-      <button type="button" className="icon-button" aria-label="Close search" onClick={onClose}>
-        <X size={18} aria-hidden />
-      </button>
+      <CloseButton label="Close search" />
     </div>
   );
 }

@@ -1,5 +1,4 @@
 /** What was found, as rows that can be opened. */
-
 import { Building2, Compass, File as FileIcon, Pin } from "lucide-react";
 import type { ReactNode } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";

@@ -1,5 +1,4 @@
 /** Runs a search as its words are typed: by name with the service, and through the messages. */
-
 import { useEffect, useState } from "react";
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { textFinder } from "../../../contract/text/searching";

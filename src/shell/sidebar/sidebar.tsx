@@ -1,5 +1,4 @@
 /** What the user can open: their people, or the channels of the selected community. */
-import "./sidebar.css";
 import { Compass, LogIn, PenSquare, Plus, Search } from "lucide-react";
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from "react";
 import type { Org } from "../../../contract/communities/community-records";
@@ -22,6 +21,7 @@ import { OwnSections } from "./own-sections";
 import { keepScrollPosition, scrollPositionOf } from "./scroll-positions";
 import { WorkspaceLists } from "./workspace/workspace-lists";
 import { WorkspaceSwitch } from "./workspace/workspace-switch";
+import "./sidebar.css";
 
 interface SidebarProps {
   community: Org | null;

@@ -2,7 +2,6 @@
  * What the service and the app tell each other over the socket: JSON texts with their kind in `t`. A frame of an
  * unknown kind or a wrong form is dropped, so that a newer service can't confuse this app.
  */
-
 import * as v from "valibot";
 import { CallRecord } from "../../../../contract/conversations/call-records";
 import { isJsonWithinLimits } from "../../../../contract/reading/json-limits";

@@ -3,7 +3,6 @@
  * device while this one's own change is still under way. The service's order decides what holds in the end, so a change
  * that a newer one has overtaken is left out.
  */
-
 import { type MessagePayload, parseMessagePayload } from "../../../../contract/messages/message-payload";
 import { bareEmoji } from "../../../../contract/text/emoji";
 import { type Engine, engineMemory } from "../engine";

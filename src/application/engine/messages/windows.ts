@@ -204,6 +204,7 @@ export async function loadAround(engine: Engine, id: string, messageId: string):
 /** Shows the same stretch as the service has it by now: with what the user may see again, and without the rest. */
 export async function reloadStretch(engine: Engine, id: string): Promise<void> {
   const version = windowVersion(engine, id);
+  const isOvertaken = () => windowVersion(engine, id) !== version;
   const window = engine.state.get().messages[id];
   if (!window?.historyReady) return;
   const { items, hasMore, detached } = window;
@@ -215,6 +216,7 @@ export async function reloadStretch(engine: Engine, id: string): Promise<void> {
   let range: HistoryRange = detached && last ? { before: last.sortTs + 1 } : {};
   for (;;) {
     const { messages, nextCursor } = await fetchHistory(engine, id, range);
+    if (isOvertaken()) return;
     served.push(...messages);
     const oldest = messages.at(-1);
     if (!nextCursor || !oldest) break;
@@ -225,7 +227,6 @@ export async function reloadStretch(engine: Engine, id: string): Promise<void> {
     }
     range = { before: nextCursor.serverTs, beforeId: nextCursor.id };
   }
-  if (windowVersion(engine, id) !== version) return;
   const from = hasMore && first ? first.sortTs : 0;
   const shown = await storedCopies(
     engine,
@@ -238,7 +239,8 @@ export async function reloadStretch(engine: Engine, id: string): Promise<void> {
   for (const goneId of gone) await engine.store.removeMessage(goneId);
   engine.state.update((state) => {
     const left = (state.messages[id]?.items ?? []).filter((item) => !gone.has(item.id));
-    return setMessageWindow(state, id, [...shown, ...left]);
+    // Another stretch may stand there by now.
+    return setMessageWindow(state, id, isOvertaken() ? left : [...shown, ...left]);
   });
 }
 

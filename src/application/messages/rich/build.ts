@@ -1,5 +1,4 @@
 /** Rich content out of a payload, and its plain text for those who can't show it. */
-
 import { extractCustomEmoji, validExpressionRef } from "../../../../contract/messages/expression-rules";
 import type { MessagePayload } from "../../../../contract/messages/message-payload";
 import { isAllowedGifUrl, isReferenceId } from "../../../../contract/messages/references";

@@ -1,5 +1,4 @@
 /** Polls: making and reading one, voting, and counting. Who voted for what stands in the message's rich content. */
-
 import type { PollDefinition } from "../../../../contract/messages/message-payload";
 import { cleanLine } from "../../../../contract/text/cutting";
 import type { RichContent } from "../rich-content";

@@ -2,7 +2,6 @@
  * A list to choose from, with the field that searches it: in what is known already, or by asking the service once the
  * writer pauses.
  */
-
 import { useMemo, useState } from "react";
 import { textFinder } from "../../../../contract/text/searching";
 import type { ChoiceGroup, ChoiceSource } from "./choice-kinds";

@@ -1,5 +1,4 @@
 /** Which row of a long list a key leads to. */
-
 import { entryOf } from "../../../../contract/reading/entry-of";
 import { foldText } from "../../../../contract/text/searching";
 

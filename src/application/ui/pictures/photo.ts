@@ -1,5 +1,4 @@
 /** Stored pictures as object URLs, loaded once per revision and kept within bounds. */
-
 import { type ApiClient, ApiError } from "../../api/api";
 import { pictureUrl } from "./picture-url";
 

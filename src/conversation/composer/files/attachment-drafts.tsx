@@ -1,5 +1,4 @@
 /** The files that wait to be sent, as they look. */
-
 import { FileText, X } from "lucide-react";
 import { useEffect, useState } from "react";
 import { fillsMemory } from "../../../../contract/pictures/picture-size";

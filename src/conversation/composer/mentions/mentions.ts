@@ -1,5 +1,4 @@
 /** Whom a message can name with an "@": what is suggested while it is typed, and which roles it names in the end. */
-
 import type { UserSummary } from "../../../../contract/people/people-records";
 import { foldText, textFinder } from "../../../../contract/text/searching";
 import type { DraftRole } from "../../../application/messages/draft-details";

@@ -1,5 +1,4 @@
 /** A card for a link to a video or music. Some videos play in its place; every other card leads to the service. */
-
 import {
   Disc3,
   ExternalLink,

@@ -1,5 +1,4 @@
 /** Under the words of a message: a card for the first link that leads to a video or music, else what is known of its link. */
-
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { isRichOnly } from "../../../application/messages/mentions";
 import { firstWords } from "../../../application/messages/message-preview";

@@ -1,5 +1,4 @@
 /** The viewer over all pictures and videos of a conversation that are loaded, with what was said about each. */
-
 import { react } from "../../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { hasReacted } from "../../../application/messages/message-changes";

@@ -1,5 +1,4 @@
 /** What a stretch of a conversation holds besides words: pictures and films, other files, and addresses. */
-
 import type { AttachmentRef } from "../../../../contract/messages/attachment-ref";
 import { textFinder } from "../../../../contract/text/searching";
 import type { LocalMessage } from "../../../application/messages/local-message";

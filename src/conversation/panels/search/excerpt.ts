@@ -1,5 +1,4 @@
 /** The stretch of a long text around the words that were searched. */
-
 import { cutText } from "../../../../contract/text/cutting";
 import { findWords } from "../../../../contract/text/searching";
 import { firstWords } from "../../../application/messages/message-preview";

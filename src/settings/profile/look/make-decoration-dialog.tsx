@@ -1,5 +1,4 @@
 /** Sending in a decoration of one's own. */
-
 import { useEffect, useState } from "react";
 import { cutText } from "../../../../contract/text/cutting";
 import { getApiBase } from "../../../application/api/config";

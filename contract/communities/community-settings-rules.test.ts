@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { slugUnlockText, validateInviteSlug, validateProfileLink } from "./link-rules";
+import { validateInviteSlug, validateProfileLink } from "./community-settings-rules";
 
 test.each([
   ["", null],
@@ -20,9 +20,4 @@ test.each([
   ["Site", " https://sill.example ", null],
 ])("a link named %j to %s", (label, url, problem) => {
   expect(validateProfileLink({ label, url })).toBe(problem);
-});
-
-test("people are told how many are missing", () => {
-  expect(slugUnlockText(4, 5)).toBe("Unlocks at 5 members. 1 more person to go.");
-  expect(slugUnlockText(2, 5)).toBe("Unlocks at 5 members. 3 more people to go.");
 });

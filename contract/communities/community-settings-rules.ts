@@ -1,9 +1,15 @@
 /** What a community's links may look like. Each rule answers with the sentence for whoever typed it, or null. */
+import { isVisibleText } from "../text/visible-text";
+import type { OrgLink } from "./community-records";
 
-import type { OrgLink } from "../../../contract/communities/community-records";
-import { isVisibleText } from "../../../contract/text/visible-text";
-import { pluralize } from "../../i18n/pluralize";
-import { COMMUNITY_SETTINGS_LIMITS } from "../org-api";
+export const COMMUNITY_SETTINGS_LIMITS = {
+  name: 100,
+  links: 5,
+  linkLabel: 40,
+  linkUrl: 500,
+  slugMin: 3,
+  slugMax: 32,
+} as const;
 
 /** The end of the community's own invitation link. An empty one takes the link away. */
 export function validateInviteSlug(text: string): string | null {
@@ -13,12 +19,6 @@ export function validateInviteSlug(text: string): string | null {
   if (slug.length < slugMin || slug.length > slugMax) return `Use ${slugMin} to ${slugMax} characters.`;
   if (!/^[a-z0-9-]+$/.test(slug)) return "Use lowercase letters, digits and hyphens.";
   return /^-|-$/.test(slug) ? "It can't start or end with a hyphen." : null;
-}
-
-export function slugUnlockText(members: number, needed: number): string {
-  const missing = needed - members;
-  const people = pluralize(missing, "more person", "more people");
-  return `Unlocks at ${needed} members. ${people} to go.`;
 }
 
 export function validateProfileLink({ label, url }: OrgLink): string | null {

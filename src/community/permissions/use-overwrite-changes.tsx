@@ -1,0 +1,150 @@
+/**
+ * Changing who may do what in a category or a channel. Each change is laid over the newest rules. Whoever would open
+ * something to others, or take from themselves, is asked first.
+ */
+import { useState } from "react";
+import { describeWith } from "../../application/readable-error";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/data/action";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { type Question, QuestionDialog } from "../../application/ui/dialogs/question";
+import { pluralize } from "../../i18n/pluralize";
+import { updateChannel } from "../channels/channels-api";
+import { removeFromConversation } from "../channels/groups-api";
+import { OpenChannelDialog } from "../channels/open-channel-dialog";
+import { useIsLeader } from "./access";
+import {
+  channelViewOverrideFor,
+  everyoneViewOverride,
+  isChannelPrivate,
+  keepsAnybodyOut,
+  memberOfSubject,
+  memberSubject,
+  type OverwriteChange,
+  takesFrom,
+  withoutRules,
+} from "./overwrites";
+import {
+  fetchOverwrites,
+  type Override,
+  type OverwritesAnswer,
+  type OverwriteTarget,
+  saveOverwrite,
+} from "./overwrites-api";
+
+const describe = describeWith("Couldn't change the permissions.");
+
+const OWN_LOSS: Question = {
+  title: "Take this from yourself?",
+  text: "Unless a role of yours allows it, you lose it here, and only somebody else can give it back.",
+  confirm: "Take it from me",
+  danger: true,
+};
+
+const SYNC = { text: "The rules of its own are gone then.", confirm: "Sync", danger: true };
+
+export function useOverwriteChanges(orgId: string, target: OverwriteTarget, loaded: OverwritesAnswer) {
+  const engine = useEngine();
+  const { answer, save, busy, error, run } = useSavedOverwrites(orgId, target, loaded);
+  const { overwrites } = answer;
+  const isForAdded = useIsForAdded(orgId, target);
+  const { ask, askToOpen, ui } = useQuestions();
+  const name = useTargetName(orgId, target);
+  const own = memberSubject(engine.device.userId);
+  const isLeader = useIsLeader(orgId);
+
+  /** Nobody can give themselves what they have lost. */
+  const careful = (changed: Override | null, step: () => Promise<unknown>) => {
+    if (isLeader || !takesFrom(overwrites, own, changed)) void run(step);
+    else ask(OWN_LOSS, () => void run(step));
+  };
+  const write = (change: OverwriteChange) => careful(change(overwrites), () => save(change));
+
+  const setPrivate = (isPrivate: boolean) => {
+    const step = async () => {
+      if (isForAdded && !isPrivate) await updateChannel(engine, target.id, { kind: "PUBLIC" });
+      await save((newest) =>
+        isPrivate === isChannelPrivate(newest) ? null : everyoneViewOverride(newest, isPrivate),
+      );
+    };
+    if (isPrivate) void run(step);
+    else askToOpen(name, () => void run(step));
+  };
+  const shutOut = (subject: string) => {
+    const change: OverwriteChange = (newest) => channelViewOverrideFor(newest, subject, false);
+    careful(change(overwrites), async () => {
+      const userId = memberOfSubject(subject);
+      // Whoever is in a channel for people who are added reads on, whatever the rules say.
+      if (isForAdded && userId !== null) await removeFromConversation(engine, target.id, userId);
+      await save(change);
+    });
+  };
+  /** What can be taken back is taken back, and the first failure is told. */
+  const sync = async () => {
+    const failures: unknown[] = [];
+    // The user's own comes last: it may be what lets them take back the others.
+    const seen = overwrites.toSorted(
+      (one, other) => Number(one.subject === own) - Number(other.subject === own),
+    );
+    for (const rules of seen) {
+      await save((newest) => withoutRules(newest, rules)).catch((failure) => failures.push(failure));
+    }
+    if (failures.length > 0) throw failures[0];
+  };
+  const syncWithCategory = () => {
+    const start = () => careful({ subject: own, allow: [], deny: [] }, sync);
+    if (keepsAnybodyOut(overwrites)) askToOpen(name, start);
+    else ask({ ...SYNC, title: `Sync ${name} with its category?` }, start);
+  };
+  return { answer, busy, error, isForAdded, write, setPrivate, shutOut, syncWithCategory, ui };
+}
+
+function useSavedOverwrites(orgId: string, target: OverwriteTarget, loaded: OverwritesAnswer) {
+  const engine = useEngine();
+  const action = useAction(describe);
+  const [answer, setAnswer] = useState(loaded);
+  const save = async (change: OverwriteChange) => {
+    const current = await fetchOverwrites(engine, target);
+    const override = change(current.overwrites);
+    const saved = override ? await saveOverwrite(engine, orgId, target, override) : current;
+    setAnswer(saved);
+    if (saved.removed > 0)
+      engine.notice("info", `${pluralize(saved.removed, "person", "people")} lost access.`);
+  };
+  return { answer, save, ...action };
+}
+
+/** People are added to such a channel one by one, whatever its rules say of everyone. */
+function useIsForAdded(orgId: string, { type, id }: OverwriteTarget): boolean {
+  return useAppState(({ conversations, communities }) => {
+    const channel = conversations[id] ?? communities[orgId]?.channels.find((other) => other.id === id);
+    return type === "channel" && channel?.kind === "PRIVATE";
+  });
+}
+
+function useTargetName(orgId: string, { type, id }: OverwriteTarget): string {
+  return useAppState(({ conversations, communities }) => {
+    const { channels = [], categories = [] } = communities[orgId] ?? {};
+    if (type === "category") return categories.find((one) => one.id === id)?.name ?? "the category";
+    return `#${(conversations[id] ?? channels.find((one) => one.id === id))?.name ?? "channel"}`;
+  });
+}
+
+function useQuestions() {
+  const { show, ui } = useOwnDialog();
+  const ask = (question: Question, act: () => void) =>
+    show((close) => <QuestionDialog {...question} onAgree={act} onClose={close} />);
+  const askToOpen = (name: string, act: () => void) =>
+    show((close) => (
+      <OpenChannelDialog
+        name={name}
+        lasting="nobody forgets what they have read by then"
+        onClose={close}
+        onConfirm={() => {
+          close();
+          act();
+        }}
+      />
+    ));
+  return { ask, askToOpen, ui };
+}
