@@ -6,7 +6,7 @@ import { afterAll, expect, test } from "vitest";
 import { newPerson } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
 import { newCommunity } from "../service/testing/talk";
-import { press, signUpIn } from "./sign-up";
+import { follow, press, signUpIn } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const SITE = "https://seeds.test/signed-in";
@@ -19,14 +19,7 @@ await signUpIn(page, service, community, "Ada", "ADMIN");
 let program: ChildProcess | undefined;
 afterAll(() => void program?.kill());
 
-/** As a link within the app does. */
-const open = (path: string) =>
-  page.evaluate((address) => {
-    const link = document.body.appendChild(document.createElement("a"));
-    link.href = address;
-    link.click();
-    link.remove();
-  }, path);
+const open = (path: string) => follow(page, path);
 const agree = (question: string, name: string) =>
   page.getByRole("dialog", { name: question }).getByRole("button", { name, exact: true }).click();
 /** Whoever keeps it says so: the app asks nobody who leaves then. */

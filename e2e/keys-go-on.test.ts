@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { newPerson } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
 import { newCommunity } from "../service/testing/talk";
-import { signUpIn } from "./sign-up";
+import { follow, signUpIn } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const service = await serviceForFile();
@@ -11,13 +11,7 @@ const community = await newCommunity(service, await newPerson(service, "Host"));
 const { page } = await appForFile({ service });
 await signUpIn(page, service, community, "Ada", "ADMIN");
 
-const open = (path: string) =>
-  page.evaluate((address) => {
-    const link = document.body.appendChild(document.createElement("a"));
-    link.href = address;
-    link.click();
-    link.remove();
-  }, path);
+const open = (path: string) => follow(page, path);
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 /** Without waiting for anything to be drawn anew: the keys go where the focus is. */
 const enter = () => page.keyboard.press("Enter");

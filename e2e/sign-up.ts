@@ -8,6 +8,15 @@ export const PASSWORD = "long walks at night";
 
 export const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 
+/** As a link within the app does. */
+export const follow = (page: Page, path: string) =>
+  page.evaluate((address) => {
+    const link = document.body.appendChild(document.createElement("a"));
+    link.href = address;
+    link.click();
+    link.remove();
+  }, path);
+
 /** From the first screen to the open app. The address begins with the first name. */
 export async function signUp(page: Page, service: RunningService, name: string): Promise<void> {
   const email = `${name.toLowerCase().replace(/ .*/, "")}@example.test`;

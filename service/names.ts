@@ -1,6 +1,6 @@
 /** Names and words in requests, held to the rules that the page knows as well and refused in the words that it shows. */
 import * as v from "valibot";
-import { nameProblem } from "../contract/accounts/name-rules";
+import { nameProblem, roleNameProblem } from "../contract/accounts/name-rules";
 import { isVisibleText } from "../contract/text/visible-text";
 
 const isGood = (mayBeBlank: boolean) =>
@@ -21,3 +21,9 @@ export const visibleWords = v.pipe(
 
 /** What is blank takes a name away. */
 export const nameOrBlank = v.pipe(v.string(), v.trim(), isGood(true));
+
+/** For a role that comes from elsewhere with a name that it can't have here. */
+export function soundRoleName(name: string): string {
+  const isTaken = nameProblem(name) === null && roleNameProblem(name) !== null;
+  return isTaken ? `Role ${name.replace("@", "")}` : name;
+}

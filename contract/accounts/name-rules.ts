@@ -25,12 +25,6 @@ export function roleNameProblem(name: string): string | null {
   return nameProblem(name);
 }
 
-/** For a role that comes from elsewhere with a name that it can't have here. */
-export function soundRoleName(name: string): string {
-  const isTaken = nameProblem(name) === null && roleNameProblem(name) !== null;
-  return isTaken ? `Role ${name.replace("@", "")}` : name;
-}
-
 /** Names by which everybody or nobody is called, and those under which somebody could speak for Vantro. */
 const RESERVED: ReadonlySet<string> = new Set([
   ...["all", "channel", "deleted", "everyone", "here", "me"],

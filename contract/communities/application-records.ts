@@ -2,6 +2,8 @@
 import * as v from "valibot";
 import { enumOrUnknown, orNull, record, shownName, shownWords } from "../reading/record";
 
+export const APPLICATION_LIMITS = { questions: 5, question: 200, answer: 1000 } as const;
+
 export const ApplicationRecord = record({
   id: v.string(),
   orgId: v.string(),

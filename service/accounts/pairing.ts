@@ -84,19 +84,22 @@ export function pairingRoutes(service: Service): Routes {
 
     "POST /v1/pairing/:id/approve": async (call) => {
       const approval = await call.json(approveBody);
-      const { user, session } = signedInUser(service, call);
-      if (session.deviceId === null) {
-        throw new ApiFailure(
-          403,
-          "device_required",
-          "Only a device that holds the keys can approve another.",
-        );
-      }
-      const pairing = pairings.get(call.param("id"));
-      if (!pairing || !isLive(pairing) || pairing.approval) {
-        throw new ApiFailure(404, "not_found", "That code was used already or has expired.");
-      }
+      const open = () => {
+        const { user, session } = signedInUser(service, call);
+        if (session.deviceId === null) {
+          const message = "Only a device that holds the keys can approve another.";
+          throw new ApiFailure(403, "device_required", message);
+        }
+        const pairing = pairings.get(call.param("id"));
+        if (!pairing || !isLive(pairing) || pairing.approval) {
+          throw new ApiFailure(404, "not_found", "That code was used already or has expired.");
+        }
+        return { user, pairing };
+      };
+      const { user, pairing } = open();
       await checkCertificate(user.identityKey, { ...pairing, certificate: approval.certificate });
+      // Another device may have been faster while the signature was checked.
+      open();
       const { username, identityKey } = user;
       pairings.update(pairing.id, { approval: { username, identityKey, ...approval } });
       return { ok: true };

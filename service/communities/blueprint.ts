@@ -2,8 +2,8 @@
  * The plan of a community: its roles, categories and channels with what they permit, and nobody's words or names.
  * Communities are started from one.
  */
-import { soundRoleName } from "../../contract/accounts/name-rules";
 import { openConversation } from "../conversations/membership";
+import { soundRoleName } from "../names";
 import type { Capability } from "../rights/capabilities";
 import { isOpenUnder } from "../rights/open-channels";
 import { channelsIn } from "../rights/org-members";

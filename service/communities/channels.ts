@@ -1,5 +1,6 @@
 /** The channels of a community: finding and joining them, making, changing and deleting them. */
 import * as v from "valibot";
+import { CHANNEL_LIMITS } from "../../contract/communities/channel-limits";
 import { signedInUser } from "../accounts/sessions";
 import { reopenTicket, ticketTables } from "../bot-records/tickets";
 import { announceConversation, announceTo } from "../conversations/announce";
@@ -29,21 +30,27 @@ export const MOST_CHANNELS = 500;
 const SLOW_MODES = [0, 5, 10, 30, 60, 300, 900, 3600, 21_600];
 
 const text = (longest: number) => v.pipe(v.string(), v.trim(), v.maxLength(longest));
-const forumTag = v.object({ id: v.optional(v.string()), name: v.pipe(visibleName, v.maxLength(20)) });
+const forumTag = v.object({
+  id: v.optional(v.string()),
+  name: v.pipe(visibleName, v.maxLength(CHANNEL_LIMITS.tag)),
+});
 
 const settings = {
   kind: v.picklist(["PUBLIC", "PRIVATE", "ANNOUNCEMENT"]),
   format: v.picklist(["text", "forum"]),
   slowmodeSec: v.picklist(SLOW_MODES),
-  forumTags: v.pipe(v.array(forumTag), v.maxLength(20)),
-  guidelines: v.nullable(text(2000)),
+  forumTags: v.pipe(v.array(forumTag), v.maxLength(CHANNEL_LIMITS.tags)),
+  guidelines: v.nullable(text(CHANNEL_LIMITS.guidelines)),
   stage: v.boolean(),
   textOnly: v.boolean(),
   noGifs: v.boolean(),
   readOnly: v.boolean(),
   posterRoleIds: v.pipe(v.array(v.string()), v.maxLength(50)),
 };
-const general = { name: v.pipe(visibleName, v.maxLength(60)), topic: v.nullable(text(500)) };
+const general = {
+  name: v.pipe(visibleName, v.maxLength(CHANNEL_LIMITS.name)),
+  topic: v.nullable(text(CHANNEL_LIMITS.topic)),
+};
 
 const newChannelBody = v.object({
   ...v.partial(v.object({ ...settings, topic: general.topic })).entries,

@@ -69,31 +69,19 @@ interface Reason {
   end: () => Promise<unknown>;
 }
 
+/** Open to Ben by his role alone. */
+async function openByRole(end: (roleId: string) => Promise<unknown>): Promise<Reason> {
+  const { id: subject } = await newRole(service, community, "Crew", [], ben);
+  const channelId = await newDen(community);
+  await ask(service, ada, `PUT /v1/conversations/${channelId}/overwrites`, { subject, ...OPENING });
+  return { channelId, end: () => end(subject) };
+}
+
 const REASONS: Record<string, () => Promise<Reason>> = {
-  "a role is taken away": async () => {
-    const role = await newRole(service, community, "Crew", [], ben);
-    const channelId = await newDen(community);
-    await ask(service, ada, `PUT /v1/conversations/${channelId}/overwrites`, {
-      subject: role.id,
-      ...OPENING,
-    });
-    return {
-      channelId,
-      end: () => ask(service, ada, `DELETE /v1/roles/${role.id}/members/${ben.userId}`),
-    };
-  },
-  "a role is archived": async () => {
-    const role = await newRole(service, community, "Crew", [], ben);
-    const channelId = await newDen(community);
-    await ask(service, ada, `PUT /v1/conversations/${channelId}/overwrites`, {
-      subject: role.id,
-      ...OPENING,
-    });
-    return {
-      channelId,
-      end: () => ask(service, ada, `PATCH /v1/roles/${role.id}`, { baseRev: 1, archived: true }),
-    };
-  },
+  "a role is taken away": () =>
+    openByRole((id) => ask(service, ada, `DELETE /v1/roles/${id}/members/${ben.userId}`)),
+  "a role is archived": () =>
+    openByRole((id) => ask(service, ada, `PATCH /v1/roles/${id}`, { baseRev: 1, archived: true })),
   "an entry under the permissions is removed": async () => {
     const channelId = await newDen(community);
     const rule = `PUT /v1/conversations/${channelId}/overwrites`;

@@ -1,5 +1,6 @@
 /** Ways into a community: codes for a few people, and links that stay. */
 import * as v from "valibot";
+import { MEMBER_LIMITS } from "../../contract/communities/member-limits";
 import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
@@ -51,7 +52,6 @@ function invitationTable({ store }: Service) {
 }
 
 const CODE_LENGTH = 12;
-const LONGEST_STAY = 365;
 /** Somebody who tries codes at random doesn't get far. */
 const TRIES = { times: 30, withinMs: 60_000 };
 const NEW_INVITATIONS = { times: 60, withinMs: HOUR_MS };
@@ -63,7 +63,10 @@ const invitationBody = v.object({
   maxUses: v.picklist([1, 10, 50, 100, 500]),
   expiresInHours: v.picklist([1, 24, 72, 168, 720]),
   roleId: v.nullish(v.string(), null),
-  guestDays: v.nullish(v.pipe(v.number(), v.safeInteger(), v.minValue(1), v.maxValue(LONGEST_STAY)), null),
+  guestDays: v.nullish(
+    v.pipe(v.number(), v.safeInteger(), v.minValue(1), v.maxValue(MEMBER_LIMITS.guestDays)),
+    null,
+  ),
 });
 const codeBody = v.object({ code: v.pipe(v.string(), v.maxLength(64)) });
 
@@ -184,7 +187,7 @@ function checkInvitation(
   if (role === "GUEST" && !org.guestsAllowed) {
     throw new ApiFailure(403, "guests_not_allowed", "This community doesn't take guests.");
   }
-  if ((guestDays ?? 0) > (org.guestMaxDays ?? LONGEST_STAY)) throw staysTooLong(org);
+  if ((guestDays ?? 0) > (org.guestMaxDays ?? MEMBER_LIMITS.guestDays)) throw staysTooLong(org);
   if (roleId === null) return;
   const given = orgTables(service).roles.get(roleId);
   if (given?.orgId !== org.id || given.archived || role === "GUEST") {

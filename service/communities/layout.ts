@@ -1,6 +1,7 @@
 /** The categories of a community, and the order of everything in it. */
 import { isDeepStrictEqual } from "node:util";
 import * as v from "valibot";
+import { CHANNEL_LIMITS } from "../../contract/communities/channel-limits";
 import { signedInUser } from "../accounts/sessions";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
@@ -11,7 +12,13 @@ import { membershipOf } from "../rights/access";
 import { log } from "../rights/activity-log";
 import { rulesAfterMove } from "../rights/moved-rules";
 import { announceOrg, channelsIn } from "../rights/org-members";
-import type { CategoryRecord, ChannelSettings, Overwrite } from "../rights/records";
+import type {
+  CategoryRecord,
+  ChannelSettings,
+  ConversationRecord,
+  OrgRecord,
+  Overwrite,
+} from "../rights/records";
 import { type Rights, rightsWithin } from "../rights/rights";
 import { demand, inheritedBy, type Standing, Standings, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
@@ -22,7 +29,7 @@ import { syncChannels } from "./membership";
 
 const MOST_CATEGORIES = 50;
 
-const nameBody = v.object({ name: v.pipe(visibleName, v.maxLength(60)) });
+const nameBody = v.object({ name: v.pipe(visibleName, v.maxLength(CHANNEL_LIMITS.name)) });
 const newCategoryBody = v.object({
   ...nameBody.entries,
   requestId: v.optional(requestId),
@@ -164,19 +171,46 @@ function isClosed(overwrites: readonly Overwrite[]): boolean {
   return overwrites.some(({ deny }) => deny.includes("channels.view"));
 }
 
+type Place = Layout["channels"][number];
+
+/** Answers the same as `move`; false for a channel that stays in its category. */
+function putInPlace(
+  service: Service,
+  standing: Standing,
+  /** What this person may do in the channel. */
+  rights: Rights,
+  { id, channel }: ConversationRecord,
+  { categoryId, position }: Place,
+): boolean {
+  if (!channel) return false;
+  const { org } = standing;
+  demand(rights, "channels.manage", MANAGE);
+  const rules = rulesOf(service, org, categoryId);
+  const there = rightsWithin(standing.rights, standing, rules);
+  demand(there, "channels.manage", MANAGE);
+  const placed = { ...channel, categoryId, position };
+  if (channel.categoryId === categoryId) {
+    conversationTables(service).conversations.update(id, { channel: placed });
+    return false;
+  }
+  demand(there, "channels.view", "You can't move a channel to where you don't see it any more.");
+  const hasRules = rules.length > 0 || rulesOf(service, org, channel.categoryId).length > 0;
+  if (hasRules) demandAccess(rights);
+  return move(service, id, channel, placed);
+}
+
+function rulesOf(service: Service, org: OrgRecord, categoryId: string | null): readonly Overwrite[] {
+  if (categoryId === null) return [];
+  const category = orgTables(service).categories.get(categoryId);
+  if (category?.orgId === org.id) return category.overwrites;
+  throw new ApiFailure(404, "not_found", "That category isn't there any more.");
+}
+
 /** Gives how many people have lost a channel that moved, and how many channels keep their old category's closed door. */
 function arrange(service: Service, standing: Standing, layout: Layout): { removed: number; closed: number } {
   const { org, userId } = standing;
   const { categories } = orgTables(service);
-  const { conversations } = conversationTables(service);
   const standings = new Standings(service, userId);
-  const categoryOf = (id: string): CategoryRecord => {
-    const category = categories.get(id);
-    if (category?.orgId !== org.id)
-      throw new ApiFailure(404, "not_found", "That category isn't there any more.");
-    return category;
-  };
-  const rulesOf = (id: string | null) => (id === null ? [] : categoryOf(id).overwrites);
   // Whoever moved one that is closed to them could open it for themselves by a category of their own.
   const seen = channelsIn(service, org.id).filter((channel) =>
     standings.sees(channel, membershipOf(service, channel.id, userId)),
@@ -192,28 +226,16 @@ function arrange(service: Service, standing: Standing, layout: Layout): { remove
   const result = service.store.together(() => {
     log(service, org.id, userId, { action: "channel.order" });
     for (const [position, id] of order.entries()) categories.update(id, { position });
-    const moved: string[] = [];
+    const moved = new Set<string>();
     let closed = 0;
-    for (const { id, categoryId, position } of sorted) {
-      const conversation = channels.get(id);
-      if (!conversation?.channel)
-        throw new ApiFailure(404, "not_found", "That channel isn't there any more.");
-      demand(standings.at(conversation), "channels.manage", MANAGE);
-      const there = rightsWithin(standing.rights, standing, rulesOf(categoryId));
-      demand(there, "channels.manage", MANAGE);
-      const from = conversation.channel.categoryId;
-      if (from !== categoryId) {
-        demand(there, "channels.view", "You can't move a channel to where you don't see it any more.");
-        const hasRules = rulesOf(from).length > 0 || rulesOf(categoryId).length > 0;
-        if (hasRules) demandAccess(standings.at(conversation));
-        moved.push(id);
-      }
-      const channel = { ...conversation.channel, categoryId, position };
-      if (from === categoryId) conversations.update(id, { channel });
-      else if (move(service, id, conversation.channel, channel)) closed += 1;
+    for (const place of sorted) {
+      const channel = channels.get(place.id);
+      if (!channel) throw new ApiFailure(404, "not_found", "That channel isn't there any more.");
+      if (putInPlace(service, standing, standings.at(channel), channel, place)) closed += 1;
+      if (channel.channel?.categoryId !== place.categoryId) moved.add(place.id);
     }
-    if (moved.length === 0) return { removed: 0, closed };
-    const changed = channelsIn(service, org.id).filter(({ id }) => moved.includes(id));
+    if (moved.size === 0) return { removed: 0, closed };
+    const changed = channelsIn(service, org.id).filter(({ id }) => moved.has(id));
     return { removed: syncChannels(service, org, undefined, changed).size, closed };
   });
   announceOrg(service, org.id);

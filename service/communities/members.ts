@@ -1,6 +1,7 @@
 /** The people of a community. */
 import * as v from "valibot";
 import { bareUsername } from "../../contract/accounts/name-rules";
+import { MEMBER_LIMITS } from "../../contract/communities/member-limits";
 import { textFinder } from "../../contract/text/searching";
 import { DAY_MS, HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
@@ -13,6 +14,7 @@ import { nameOrBlank } from "../names";
 import { demandRoom } from "../org-limits";
 import { blockersOf } from "../people/block-records";
 import { allowsGroups, wayTo } from "../people/messaging-privacy";
+import { findNicknamed } from "../people/nicknames";
 import { mayReach } from "../people/reach";
 import { type Sight, sightsOf } from "../people/sight";
 import { log } from "../rights/activity-log";
@@ -35,22 +37,20 @@ import { changeMember, joinOrg, rolesGivenTo } from "./membership";
 import { leave } from "./orgs";
 import { giveRole } from "./role-holders";
 
-const MOST_ADDED = 20;
 const MOST_LISTED = 20_000;
 const ADDITIONS = { times: 60, withinMs: HOUR_MS };
-const LONGEST_NICKNAME = 32;
 
-const addBody = v.object({ userIds: v.pipe(v.array(v.string()), v.maxLength(MOST_ADDED)) });
+const addBody = v.object({ userIds: v.pipe(v.array(v.string()), v.maxLength(MEMBER_LIMITS.addedAtOnce)) });
 const changesBody = v.object({
   role: v.optional(v.picklist(BASE_ROLES)),
-  title: v.optional(v.nullable(v.pipe(nameOrBlank, v.maxLength(140)))),
+  title: v.optional(v.nullable(v.pipe(nameOrBlank, v.maxLength(MEMBER_LIMITS.title)))),
 });
 const expiryBody = v.object({ expiresAt: v.nullable(moment) });
 const nicknameBody = v.object({
   nickname: v.nullable(
     v.pipe(
       nameOrBlank,
-      v.check((nickname) => [...nickname].length <= LONGEST_NICKNAME),
+      v.check((nickname) => [...nickname].length <= MEMBER_LIMITS.nickname),
     ),
   ),
 });
@@ -208,15 +208,13 @@ function findMembers(
   /** Whose nicknames the searcher doesn't see. */
   unseen: ReadonlySet<string>,
 ): OrgMemberRecord[] {
-  const { members, nicknamed } = orgTables(service);
+  const { members } = orgTables(service);
   const isNamed = textFinder(words);
   const found = service.users
     .filter(({ username, displayName }) => isNamed(username, displayName))
     .flatMap(({ id }) => members.get(orgMemberId(orgId, id)) ?? []);
   const known = new Set(found.map(({ id }) => id));
-  const byNickname = nicknamed
-    .list({ orgId }, { after: { nickname: "" } })
-    .filter(({ id, userId, nickname }) => !known.has(id) && !unseen.has(userId) && isNamed(nickname));
+  const byNickname = findNicknamed(service, orgId, isNamed, unseen).filter(({ id }) => !known.has(id));
   return [...found, ...byNickname];
 }
 

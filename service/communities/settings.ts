@@ -1,6 +1,11 @@
 /** What the people who look after a community set once: its own link, its profile's links and its guests. */
-import { COMMUNITY_SETTINGS_LIMITS, validateInviteSlug, validateProfileLink } from "../../contract/communities/community-settings-rules";
 import * as v from "valibot";
+import {
+  COMMUNITY_SETTINGS_LIMITS,
+  validateInviteSlug,
+  validateProfileLink,
+} from "../../contract/communities/community-settings-rules";
+import { MEMBER_LIMITS } from "../../contract/communities/member-limits";
 import { signedInUser } from "../accounts/sessions";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
@@ -50,7 +55,9 @@ const settingsBody = v.partial(
 );
 const guestBody = v.object({
   guestsAllowed: v.boolean(),
-  guestMaxDays: v.nullable(v.pipe(v.number(), v.safeInteger(), v.minValue(1), v.maxValue(365))),
+  guestMaxDays: v.nullable(
+    v.pipe(v.number(), v.safeInteger(), v.minValue(1), v.maxValue(MEMBER_LIMITS.guestDays)),
+  ),
 });
 
 export function settingsRoutes(service: Service): Routes {

@@ -1,5 +1,6 @@
 /** Finding and opening conversations. */
 import * as v from "valibot";
+import { GROUP_LIMITS } from "../../contract/conversations/group-limits";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import { visibleName } from "../names";
@@ -18,15 +19,15 @@ import type { Service } from "../service";
 import { announceConversation, announceTo } from "./announce";
 import { ConversationView, describeFor } from "./describe";
 import { checkMayAsk, isShownTo } from "./first-message";
-import { checkAddable, MOST_GROUP_MEMBERS } from "./groups";
+import { checkAddable } from "./groups";
 import { openConversation, showDirect } from "./membership";
 import { conversationTables } from "./tables";
 
 const OPENINGS = { times: 60, withinMs: 60_000 };
 
 const groupBody = v.object({
-  name: v.pipe(visibleName, v.maxLength(60)),
-  memberIds: v.pipe(v.array(v.string()), v.minLength(1), v.maxLength(MOST_GROUP_MEMBERS - 1)),
+  name: v.pipe(visibleName, v.maxLength(GROUP_LIMITS.name)),
+  memberIds: v.pipe(v.array(v.string()), v.minLength(1), v.maxLength(GROUP_LIMITS.members - 1)),
   requestId: v.optional(requestId),
 });
 

@@ -1,4 +1,5 @@
 /** Looking after a group: its name, its picture and its people. */
+import { GROUP_LIMITS } from "../../contract/conversations/group-limits";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
@@ -13,8 +14,6 @@ import { announceConversation } from "./announce";
 import { leaveGroup, letIn } from "./membership";
 import { conversationTables } from "./tables";
 
-/** With whoever makes it. */
-export const MOST_GROUP_MEMBERS = 50;
 const LARGEST_PHOTO = 512 * 1024;
 
 export function groupPhotoRoutes(service: Service): Routes {
@@ -85,8 +84,8 @@ export function addToGroup(
   const { members, membersOf } = conversationTables(service);
   if (members.get(memberId(group.id, userId))) return;
   checkAddable(service, member.userId, [userId]);
-  if (membersOf.count({ conversationId: group.id }) >= MOST_GROUP_MEMBERS) {
-    throw new ApiFailure(403, "group_full", `A group has up to ${MOST_GROUP_MEMBERS} people.`);
+  if (membersOf.count({ conversationId: group.id }) >= GROUP_LIMITS.members) {
+    throw new ApiFailure(403, "group_full", `A group has up to ${GROUP_LIMITS.members} people.`);
   }
   letIn(service, group, userId);
   announceConversation(service, group.id);

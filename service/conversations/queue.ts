@@ -3,6 +3,7 @@
  * what it missed page by page, and then what happens.
  */
 import * as v from "valibot";
+import { GROUP_LIMITS } from "../../contract/conversations/group-limits";
 import { DAY_MS } from "../../contract/time/durations";
 import { signedInSession } from "../accounts/sessions";
 import { inPieces } from "../in-pieces";
@@ -24,8 +25,6 @@ const KEPT_MS = 30 * DAY_MS;
 const PIECE = 500;
 /** What a device couldn't deal with is sent again, but not at once. */
 const PATIENCE_MS = 60_000;
-/** In larger places it is enough to know that a message has arrived at all. */
-const MOST_RECEIPTS = 20;
 
 const ids = v.pipe(v.array(v.pipe(v.number(), v.safeInteger())), v.maxLength(1000));
 const ackFrame = v.object({ ids, backlog: v.optional(v.boolean(), false) });
@@ -232,7 +231,8 @@ function confirmDelivery(service: Service, messageId: string, userId: string): (
   const conversation = conversations.get(conversationId);
   // Whoever asks to write to somebody learns nothing of them until they accept.
   if (!conversation || conversation.request) return [];
-  const isSmall = conversation.type !== "CHANNEL" && membersOf.count({ conversationId }) <= MOST_RECEIPTS;
+  const isSmall =
+    conversation.type !== "CHANNEL" && membersOf.count({ conversationId }) <= GROUP_LIMITS.withReceipts;
   const { deliveredTo } = message;
   if (isSmall ? deliveredTo.includes(userId) : deliveredTo.length > 0) return [];
   messages.update(messageId, { deliveredTo: [...deliveredTo, userId] });

@@ -114,17 +114,20 @@ function countUnread(
   const { conversationId, userId, readUpTo } = member;
   const shared = { conversationId, onlyFor: null };
   const range = { after: { serverTs: readUpTo } };
+  const countOf = (senderUserId: string) => historyOfSender.count({ ...shared, senderUserId }, range);
+  const all = undeleted.count({ ...shared, deleted: false }, range);
+  const own = countOf(userId);
+  // Everything counts, and no message has to be read for that.
+  if (own === 0 && blocked.size === 0) return all;
   const isNews = (message: MessageRecord) => message.senderUserId !== userId && !comesFrom(blocked, message);
   const first = undeleted.list({ ...shared, deleted: false }, { ...range, limit: LOOKED_THROUGH });
   const unread = first.filter(isNews).length;
   if (first.length < LOOKED_THROUGH) return unread;
   // Among many, a deleted one more or less doesn't matter.
-  const countOf = (senderUserId: string) => historyOfSender.count({ ...shared, senderUserId }, range);
-  const all = undeleted.count({ ...shared, deleted: false }, range);
   return Math.max(
     1,
     unread,
-    [userId, ...blocked].reduce((left, ignored) => left - countOf(ignored), all),
+    [...blocked].reduce((left, ignored) => left - countOf(ignored), all - own),
   );
 }
 

@@ -2,8 +2,8 @@
  * Keeps each user's sealed message history. The service learns neither what an item says nor which message it is: it
  * only sees that the same tag comes again, and that the item takes the place of the older one.
  */
-import { HISTORY_LIMITS } from "../../contract/messages/history-limits";
 import * as v from "valibot";
+import { HISTORY_LIMITS } from "../../contract/messages/history-limits";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";

@@ -1,5 +1,6 @@
 /** The channels that a front page leads to. */
 import { LOBBY_LIMITS } from "../../contract/communities/lobby-records";
+import { ticketTables } from "../bot-records/tickets";
 import { isKnownTo, liveCallIn } from "../calls/records";
 import { conversationTables } from "../conversations/tables";
 import type { ConversationRecord } from "../rights/records";
@@ -10,7 +11,7 @@ import type { Visitor } from "./visitor";
 
 const MOST_FACES = 5;
 
-/** Those that were picked, or else the week's busiest. */
+/** Those that were picked, or else the week's busiest. What somebody needs help with is no place to begin. */
 export function describeMainChannels(service: Service, { channels }: Visitor, picked: readonly string[]) {
   const chosen =
     picked.length > 0
@@ -24,7 +25,9 @@ export function describeMainChannels(service: Service, { channels }: Visitor, pi
 }
 
 function busiest(service: Service, channels: readonly ConversationRecord[]): ConversationRecord[] {
+  const { tickets } = ticketTables(service);
   return channels
+    .filter(({ id }) => !tickets.get(id))
     .map((channel) => ({ channel, messages: messagesThisWeek(service, channel.id) }))
     .filter(({ messages }) => messages > 0)
     .sort((one, other) => other.messages - one.messages)

@@ -1,5 +1,6 @@
 /** Coming into a public community by answering its questions. Moderators read the answers, and let people in or decline. */
 import * as v from "valibot";
+import { APPLICATION_LIMITS } from "../../contract/communities/application-records";
 import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { joinOrg } from "../communities/membership";
@@ -41,11 +42,18 @@ const APPLYING = { times: 20, withinMs: HOUR_MS };
 
 const questionsBody = v.object({
   questions: v.nullable(
-    v.pipe(v.array(v.pipe(visibleWords, v.maxLength(200))), v.minLength(1), v.maxLength(5)),
+    v.pipe(
+      v.array(v.pipe(visibleWords, v.maxLength(APPLICATION_LIMITS.question))),
+      v.minLength(1),
+      v.maxLength(APPLICATION_LIMITS.questions),
+    ),
   ),
 });
 const answersBody = v.object({
-  answers: v.pipe(v.array(v.pipe(v.string(), v.trim(), v.maxLength(1000))), v.maxLength(5)),
+  answers: v.pipe(
+    v.array(v.pipe(v.string(), v.trim(), v.maxLength(APPLICATION_LIMITS.answer))),
+    v.maxLength(APPLICATION_LIMITS.questions),
+  ),
 });
 const decisionBody = v.object({ status: v.picklist(["approved", "denied"]), note: noteOf(300) });
 

@@ -1,6 +1,6 @@
 /** Reports as the service keeps them, and how long. */
-import { REPORT_LIMITS } from "../../contract/communities/report-records";
 import * as v from "valibot";
+import { REPORT_LIMITS } from "../../contract/communities/report-records";
 import { DAY_MS } from "../../contract/time/durations";
 import type { Service } from "../service";
 
@@ -29,7 +29,11 @@ export const reportContent = v.object({
   context: v.nullish(
     v.pipe(
       v.array(
-        v.object({ senderUserId: v.string(), text: v.pipe(v.string(), v.maxLength(REPORT_LIMITS.textBefore)), sentAt: moment }),
+        v.object({
+          senderUserId: v.string(),
+          text: v.pipe(v.string(), v.maxLength(REPORT_LIMITS.textBefore)),
+          sentAt: moment,
+        }),
       ),
       v.maxLength(REPORT_LIMITS.before),
     ),

@@ -1,6 +1,6 @@
 /** Taking reports, and bringing them to those who handle them: a community's moderators, or the service's own team. */
-import { REPORT_LIMITS } from "../../contract/communities/report-records";
 import * as v from "valibot";
+import { REPORT_LIMITS } from "../../contract/communities/report-records";
 import { cutText } from "../../contract/text/cutting";
 import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
@@ -102,7 +102,10 @@ function said(service: Service, viewer: Viewer, message: MessageRecord, told: Re
   const files = attachments
     .slice(0, REPORT_LIMITS.files)
     .map(({ name, size, sha256 }) => ({ name: cutText(name, REPORT_LIMITS.fileName), size, sha256 }));
-  const own = { text: cutText(text, REPORT_LIMITS.text) || null, attachments: files.length > 0 ? files : null };
+  const own = {
+    text: cutText(text, REPORT_LIMITS.text) || null,
+    attachments: files.length > 0 ? files : null,
+  };
   const context = before(service, viewer, message).flatMap(({ senderUserId, payload, serverTs }) => {
     return payload.text?.trim()
       ? [{ senderUserId, text: cutText(payload.text, REPORT_LIMITS.textBefore), sentAt: serverTs }]

@@ -1,6 +1,6 @@
 /** The reports of a community, for its moderators. They never learn who reported. */
-import { REPORT_LIMITS } from "../../contract/communities/report-records";
 import * as v from "valibot";
+import { REPORT_LIMITS } from "../../contract/communities/report-records";
 import { signedInUser } from "../accounts/sessions";
 import { namedUser } from "../accounts/users";
 import { ApiFailure } from "../failure";
@@ -15,7 +15,10 @@ import { tellModerators } from "./telling";
 
 const MOST_LISTED = 200;
 
-const decisionBody = v.object({ status: v.picklist(["open", "actioned", "dismissed"]), note: noteOf(REPORT_LIMITS.note) });
+const decisionBody = v.object({
+  status: v.picklist(["open", "actioned", "dismissed"]),
+  note: noteOf(REPORT_LIMITS.note),
+});
 
 const ACTIONS = { open: "report.reopen", actioned: "report.handle", dismissed: "report.dismiss" } as const;
 

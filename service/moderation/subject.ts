@@ -1,11 +1,10 @@
 /** The person whom a moderator acts on. */
 import * as v from "valibot";
+import { MEMBER_LIMITS } from "../../contract/communities/member-limits";
 import { ApiFailure } from "../failure";
 import { checkAnswers } from "../rights/rank";
 import type { Standing } from "../rights/standing";
 import type { Service } from "../service";
-
-const LONGEST_REASON = 300;
 
 /** What is blank is none. */
 export const noteOf = (longest: number) =>
@@ -19,7 +18,7 @@ export const noteOf = (longest: number) =>
     null,
   );
 
-export const reason = noteOf(LONGEST_REASON);
+export const reason = noteOf(MEMBER_LIMITS.reason);
 
 /** Whoever has just left can still be kept from coming back. */
 export function checkSubject(service: Service, actor: Standing, userId: string): void {

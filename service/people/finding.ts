@@ -13,6 +13,7 @@ import { onlookersOf } from "./contacts";
 import { describePerson, describeProfile } from "./describe";
 import { describeDevices } from "./devices";
 import { describeGone, isGone } from "./gone";
+import { nicknamesSeenBy } from "./nicknames";
 import { profileTable } from "./records";
 import { sightOf } from "./sight";
 
@@ -29,7 +30,7 @@ export function findingRoutes(service: Service): Routes {
       const words = bareUsername(call.url.searchParams.get("q") ?? "");
       if (words === "") return { users: [] };
       const found = findPeople(service, user.id, words, MOST_FOUND);
-      return { users: found.map((person) => describePerson(service, person, user.id)) };
+      return { users: found.map(({ person }) => describePerson(service, person, user.id)) };
     },
 
     "GET /v1/users/by-phone": (call) => {
@@ -66,20 +67,29 @@ export function findingRoutes(service: Service): Routes {
   };
 }
 
+interface FoundPerson {
+  person: UserRecord;
+  /** In a community, if only that has led to them. */
+  nickname: string | null;
+}
+
 /** Strangers are found by their whole username alone. The words are in lower case, without an "@" before them. */
-export function findPeople(service: Service, viewerId: string, words: string, most: number): UserRecord[] {
+export function findPeople(service: Service, viewerId: string, words: string, most: number): FoundPerson[] {
   const isKnown = onlookersOf(service, viewerId);
   const isFound = ({ id, username }: UserRecord) =>
     (username === words || isKnown(id)) && sightOf(service, id, viewerId).sees("findByUsername");
   const isNamed = textFinder(words);
-  const named = service.users.filter(({ id, username, displayName }) => {
-    return id !== viewerId && isNamed(username, displayName);
-  });
-  const found: UserRecord[] = [];
+  const nicknames = nicknamesSeenBy(service, viewerId, isNamed);
+  const hasOwnName = ({ username, displayName }: UserRecord) => isNamed(username, displayName);
+  const named = service.users.filter(
+    (user) => user.id !== viewerId && (hasOwnName(user) || nicknames.has(user.id)),
+  );
+  const found: FoundPerson[] = [];
   // Whether two people know each other takes far longer to find out than what they are called.
-  for (const user of named) {
+  for (const person of named) {
     if (found.length === most) break;
-    if (isFound(user)) found.push(user);
+    if (!isFound(person)) continue;
+    found.push({ person, nickname: hasOwnName(person) ? null : (nicknames.get(person.id) ?? null) });
   }
   return found;
 }

@@ -51,3 +51,23 @@ test("people, communities and channels are found however their names are written
   const found = await ask(service, ada, `GET /v1/orgs/${orgId}/members?q=jose%20mu`);
   expect(found.members).toMatchObject([{ displayName: "José Müller" }]);
 });
+
+test("people are found by their nicknames where the searcher may look through the members", async () => {
+  const org = `/v1/orgs/${orgId}`;
+  const [finn, gil, stranger] = await Promise.all(
+    ["Finn", "Gil", "Hana"].map((name) => newPerson(service, name)),
+  );
+  const userIds = [finn, gil].map((person) => person?.userId);
+  await ask(service, ada, `POST ${org}/members`, { userIds });
+  await ask(service, ada, `PUT ${org}/members/${ben.userId}/nickname`, { nickname: "Teapot" });
+  const found = async (person = ada) => {
+    const { results } = await ask(service, person, "GET /v1/search?q=teapot&types=people");
+    return results.people.items.map(({ id, nickname }: { id: string; nickname: string }) => [id, nickname]);
+  };
+  const teapot = [[ben.userId, "Teapot"]];
+  expect([await found(finn), await found(stranger)]).toEqual([teapot, []]);
+  await ask(service, ben, "POST /v1/blocks", { userId: finn?.userId });
+  expect([await found(finn), await found(gil)]).toEqual([[], teapot]);
+  await ask(service, ada, `PUT ${org}/roles/everyone`, { permissions: ["channels.view"] });
+  expect([await found(gil), await found(ada)]).toEqual([[], teapot]);
+});

@@ -122,9 +122,10 @@ type Directory = (service: Service, userId: string, search: Search) => (() => ob
 
 const DIRECTORIES: Readonly<Record<string, Directory>> = {
   people: (service, userId, { words, most }) =>
-    findPeople(service, userId, bareUsername(words), most).map(
-      (user) => () => describePerson(service, user, userId),
-    ),
+    findPeople(service, userId, bareUsername(words), most).map(({ person, nickname }) => () => ({
+      ...describePerson(service, person, userId),
+      nickname,
+    })),
   channels: findChannels,
   workspaces: (service, userId, { words }) => {
     const isFound = textFinder(words);

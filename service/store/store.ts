@@ -17,7 +17,7 @@
 import { setTimeout as rest } from "node:timers/promises";
 import { Database } from "./database";
 import { LargeTable } from "./large-table";
-import { openOnce, type Stored, Table } from "./table";
+import { type Changed, openOnce, type Stored, Table } from "./table";
 
 /** Between two pieces of long work: as much as a piece should take. */
 const REST_MS = 10;
@@ -26,7 +26,7 @@ export class Store {
   private readonly tables = new Map<string, Table<Stored>>();
   private readonly largeTables = new Map<string, LargeTable<Stored>>();
   /** Since the changes began that belong together. */
-  private readonly changed = new Set<{ load(): void }>();
+  private readonly changed = new Set<Changed>();
   private isTogether = false;
   /** What is to be done once they are kept. */
   private next: (() => void)[] = [];
@@ -78,7 +78,9 @@ export class Store {
     } finally {
       if (isOutermost) this.isTogether = false;
     }
-    if (isOutermost) for (const follow of this.next.splice(0)) follow();
+    if (!isOutermost) return result;
+    for (const table of this.changed) table.keep();
+    for (const follow of this.next.splice(0)) follow();
     return result;
   }
 

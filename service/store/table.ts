@@ -25,26 +25,32 @@ export abstract class Records<T extends Stored> {
   }
 }
 
-export class Table<T extends Stored> extends Records<T> {
+/** What changes that belong together have changed, until they are kept or taken back. */
+export interface Changed {
+  /** Reads what the database holds. */
+  load(): void;
+  keep(): void;
+}
+
+export class Table<T extends Stored> extends Records<T> implements Changed {
   private readonly records = new Map<T["id"], T>();
   /** Records by a value that they have in common, for the members that somebody has asked for. */
   private readonly groups = new Map<keyof T, Map<unknown, Map<T["id"], T>>>();
-  /** Noted while the disk was full. */
-  private readonly unwritten = new Set<T["id"]>();
+  /** Noted while the disk was full, and not changed since. */
+  private readonly unwritten = new Map<T["id"], T>();
 
   constructor(
     private readonly database: Database,
     private readonly name: string,
     /** Where it notes that it isn't as it was. */
-    private readonly changed: Set<{ load(): void }>,
+    private readonly changed: Set<Changed>,
   ) {
     super();
     this.load();
   }
 
-  /** Reads what the database holds, in the order in which it came. */
+  /** In the order in which it came. */
   load(): void {
-    const unwritten = [...this.unwritten].flatMap((id) => this.records.get(id) ?? []);
     this.records.clear();
     this.groups.clear();
     const sql = "SELECT record FROM small_tables WHERE name = ? ORDER BY rowid";
@@ -52,7 +58,11 @@ export class Table<T extends Stored> extends Records<T> {
       const record = JSON.parse(String(text)) as T;
       this.records.set(record.id, record);
     }
-    for (const record of unwritten) this.records.set(record.id, record);
+    for (const record of this.unwritten.values()) this.records.set(record.id, record);
+  }
+
+  keep(): void {
+    for (const [id, noted] of this.unwritten) if (this.records.get(id) !== noted) this.unwritten.delete(id);
   }
 
   get(id: T["id"]): T | undefined {
@@ -80,7 +90,9 @@ export class Table<T extends Stored> extends Records<T> {
   put(record: T): T {
     this.changed.add(this);
     this.write(record);
-    return this.hold(record);
+    this.hold(record);
+    if (!this.database.isTogether) this.keep();
+    return record;
   }
 
   /**
@@ -91,11 +103,10 @@ export class Table<T extends Stored> extends Records<T> {
     // Changes that belong together are all kept, or none.
     if (this.database.isTogether) return this.put(record);
     this.hold(record);
-    this.unwritten.add(record.id);
+    this.unwritten.set(record.id, record);
     try {
-      for (const id of this.unwritten) {
-        const noted = this.records.get(id);
-        if (noted) this.write(noted);
+      for (const [id, noted] of this.unwritten) {
+        this.write(noted);
         this.unwritten.delete(id);
       }
     } catch (error) {
@@ -110,14 +121,13 @@ export class Table<T extends Stored> extends Records<T> {
     this.database.run(sql, this.name, record.id, JSON.stringify(record));
   }
 
-  private hold(record: T): T {
+  private hold(record: T): void {
     const before = this.records.get(record.id);
     this.records.set(record.id, record);
     for (const member of this.groups.keys()) {
       if (before && before[member] !== record[member]) this.ungroup(member, before);
       this.group(member, record);
     }
-    return record;
   }
 
   remove(id: T["id"]): void {
@@ -126,8 +136,8 @@ export class Table<T extends Stored> extends Records<T> {
     this.changed.add(this);
     this.database.run("DELETE FROM small_tables WHERE name = ? AND id = ?", this.name, id);
     this.records.delete(id);
-    this.unwritten.delete(id);
     for (const member of this.groups.keys()) this.ungroup(member, record);
+    if (!this.database.isTogether) this.keep();
   }
 
   removeWhere(test: (record: T) => boolean): void {

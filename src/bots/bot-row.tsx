@@ -6,6 +6,8 @@ import "./bot-row.css";
 
 interface BotRowProps {
   name: string;
+  /** In the place of the sign that all bots have. */
+  picture?: ReactNode;
   /** Beside its name. */
   mark?: string;
   /** What it says of itself. */
@@ -15,12 +17,14 @@ interface BotRowProps {
   children?: ReactNode;
 }
 
-export function BotRow({ name, mark, words, facts, children }: BotRowProps) {
+export function BotRow({ name, picture, mark, words, facts, children }: BotRowProps) {
   return (
     <div className="bot-row">
-      <span className="icon-tile">
-        <Bot size={20} aria-hidden />
-      </span>
+      {picture || (
+        <span className="icon-tile">
+          <Bot size={20} aria-hidden />
+        </span>
+      )}
       <span className="two-lines">
         <span className="bot-row-name">
           <strong dir="auto">{name}</strong> <BotTag /> {mark && <span className="tag">{mark}</span>}

@@ -444,19 +444,23 @@ test("a shared screen keeps to the qualities that the call allows", async () => 
   expect(callOf(engine)).toMatchObject({ screenSharing: true, shareAudio: false });
 });
 
-test("who is let speak hears of it, and who is silenced can't turn their microphone on", async () => {
+test("who may speak or may no longer hears of it, and who is silenced can't turn their microphone on", async () => {
   const engine = await makeCaller();
   void startCall(engine, "room", false);
   await phase(engine, "connected");
   const session = mediaRoom.last();
+  const saysThat = (words: string) => expect.stringContaining(words);
   session.allow("none");
-  await soon(() => expect(callOf(engine)).toMatchObject({ listenOnly: true, micOn: false, notice: null }));
+  await soon(() => expect(callOf(engine)).toMatchObject({ listenOnly: true, micOn: false }));
+  expect(callOf(engine).notice).toEqual(saysThat("only listen"));
   session.allow("allowed");
-  expect(callOf(engine)).toMatchObject({ listenOnly: false, notice: expect.stringContaining("can speak") });
+  expect(callOf(engine)).toMatchObject({ listenOnly: false, notice: saysThat("can speak") });
   session.allow("silenced");
   await toggleMicrophone(engine);
   expect(callOf(engine)).toMatchObject({ listenOnly: false, silenced: true, micOn: false });
+  expect(callOf(engine).notice).toEqual(saysThat("muted you"));
   session.allow("allowed");
+  expect(callOf(engine).notice).toEqual(saysThat("can speak"));
   await toggleMicrophone(engine);
   expect(callOf(engine)).toMatchObject({ silenced: false, micOn: true });
 });
@@ -533,6 +537,23 @@ test.each([
     await soon(async () => expect(await back.store.getValue("callKey")).toBeUndefined());
   },
 );
+
+test("whoever has gone on with another device can come back to this one after the starter has left", async () => {
+  const call = makeCall({ conversationId: "group", conversationType: "GROUP", createdBy: "anna" });
+  const engine = await makeCaller({
+    "POST /v1/calls/*/join": { call, media: PASS },
+    "GET /v1/calls/*": { call },
+  });
+  const sent = { callId: "call", conversationId: "group", fromUserId: "anna", key: KEY };
+  callManager(engine).keys.accept(sent);
+  void joinCall(engine, "group", "call", false);
+  await phase(engine, "connected");
+  await tell(engine, "ended", { ...call, state: "ACTIVE", endReason: "joined_elsewhere" });
+  expect(callOf(engine)).toMatchObject({ phase: "ended", endReason: "joined_elsewhere" });
+  void joinCall(engine, "group", "call", false);
+  await phase(engine, "connected");
+  expect(mediaRoom.last().key).toBe(KEY);
+});
 
 test("with the account the call stops", async () => {
   const { engine, session } = await makeTalker();

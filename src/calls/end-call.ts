@@ -33,10 +33,12 @@ export function finishCall(calls: CallManager, endReason: string, { tell = false
     calls.begin(IDLE_CALL_STATE);
     return;
   }
-  const way = tell ? wayOut(calls) : "end";
-  if (callId && tell) void quitCall(calls.engine, callId, way);
-  // Who comes back to a call that goes on needs it again.
-  if (callId && way === "end") calls.keys.drop(callId);
+  if (callId && tell) {
+    const way = wayOut(calls);
+    void quitCall(calls.engine, callId, way);
+    // Who comes back to a call that goes on needs it again.
+    if (way === "end") calls.keys.drop(callId);
+  }
   showEnd(calls, { endReason }, ENDED_SHOWS_MS);
 }
 

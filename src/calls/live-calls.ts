@@ -3,7 +3,7 @@ import type { EngineArea } from "../application/engine/engine";
 import { callManager } from "./call-manager";
 import { leaveOnUnload } from "./end-call";
 import { callChanges } from "./going-calls";
-import { forgetCallKey, restoreCallKey } from "./keys/kept-call-key";
+import { restoreCallKey } from "./keys/kept-call-key";
 import { answerKeyRequest, receiveKey } from "./keys/key-exchange";
 import { callEvent, catchUp } from "./ringing";
 
@@ -18,7 +18,6 @@ export const CALLS: EngineArea = {
     call: (engine, { event, call, extra }) => {
       callChanges(engine).note(call.id);
       if (event) callEvent(engine, event, call, extra);
-      if (event === "ended") void forgetCallKey(engine, call.id);
     },
     // The frames behind it must not wait.
     "queue.drained": (engine) => void catchUp(engine),

@@ -86,14 +86,21 @@ export function awaitPeer(calls: CallManager): void {
   });
 }
 
-/** A moderator has let a listener speak, or has taken that away. */
-function setSpeaking(calls: CallManager, right: Parameters<SessionEvents["speaking"]>[0]): void {
-  const { voiceRoom, listenOnly, micOn } = calls.call;
+type SpeakingRight = Parameters<SessionEvents["speaking"]>[0];
+
+const SPEAKING_NEWS: Record<SpeakingRight, string> = {
+  allowed: "You can speak now. Turn on your microphone to be heard.",
+  silenced: "A moderator has muted you in this community. The others can't hear you.",
+  none: "You can only listen now. Raise your hand to ask to speak.",
+};
+
+/** A moderator has let the user speak, or has taken that away, perhaps in the middle of a sentence. */
+function setSpeaking(calls: CallManager, right: SpeakingRight): void {
+  const { voiceRoom, listenOnly, silenced, micOn } = calls.call;
   if (!voiceRoom) return;
+  const before = listenOnly ? "none" : silenced ? "silenced" : "allowed";
   calls.patch({ listenOnly: right === "none", silenced: right === "silenced" });
-  if (listenOnly && right === "allowed") {
-    calls.patch({ notice: "You can speak now. Turn on your microphone to be heard." });
-  }
+  if (right !== before) calls.patch({ notice: SPEAKING_NEWS[right] });
   if (right !== "allowed" && micOn) calls.session?.setMicrophone(false).catch(() => {});
 }
 

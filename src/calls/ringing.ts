@@ -11,6 +11,7 @@ import { IDLE_CALL_STATE } from "./call-state";
 import { isCallSupported } from "./call-support";
 import { finishCall } from "./end-call";
 import { loadGoingCalls } from "./going-calls";
+import { forgetCallKey } from "./keys/kept-call-key";
 import { setMicrophone } from "./own-media";
 
 /** Nobody waits longer for an answer. */
@@ -28,7 +29,10 @@ const EVENTS: Readonly<Record<string, CallEvent>> = {
     else if (calls.call.callId === call.id && reason === "joined_elsewhere") {
       calls.patch({ endReason: reason });
     }
+    // Whoever goes on with another device may come back to this one, when nobody is left who can send them the key.
+    if (reason === "joined_elsewhere") return;
     calls.keys.drop(call.id);
+    void forgetCallKey(calls.engine, call.id);
   },
   dismissed(calls, call) {
     if (isRinging(calls, call)) finishCall(calls, "answered elsewhere");

@@ -9,7 +9,7 @@ import { shallowEqual, useAppState, useEngine } from "../application/state/engin
 import { isInCall } from "../calls/call-state";
 import { isCallSupported } from "../calls/call-support";
 import { joinCall } from "../calls/start-call";
-import { formatTimeAgo, formatTimeUntil } from "../i18n/dates";
+import { formatTimeAgo, formatTimeUntil, inText } from "../i18n/dates";
 import { type Translate, useText } from "../i18n/text";
 import { ConnectionRequestBanner, MessageRequestSentBanner } from "../people/requests/request-banners";
 import { useMinutes } from "./use-minutes";
@@ -140,7 +140,7 @@ function liveCallText(
   now: number,
 ): string {
   if (!createdAt) return text(video ? "conv_video_call" : "conv_voice_call");
-  const when = formatTimeAgo(createdAt, now);
+  const when = inText(formatTimeAgo(createdAt, now));
   return text(video ? "conv_video_call_since" : "conv_voice_call_since", { when });
 }
 

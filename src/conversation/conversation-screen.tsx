@@ -15,6 +15,7 @@ import { stringHash } from "../application/ui/pictures/avatar";
 import { GroupAvatar } from "../application/ui/pictures/user-photos";
 import { BotRepliesList } from "../bots/slash/bot-replies-list";
 import { VoiceRoomPage } from "../calls/ui/voice-room-page";
+import { useMemberDisplayIn } from "../community/members/member-display";
 import { FirstStepsGate } from "../discovery/onboarding/first-steps-gate";
 import { useRulesChannel } from "../discovery/rules/rules-api";
 import { RulesConversationStart } from "../discovery/rules/rules-conversation-start";
@@ -189,7 +190,8 @@ interface FootProps {
 }
 
 function Foot({ conversation, title, replyTo, onCancelReply, drop }: FootProps) {
-  const sender = useAppState(({ users }) => replyTo && senderNameOf(replyTo, users)) || "Unknown";
+  const { nicknames } = useMemberDisplayIn(conversation.id);
+  const sender = useAppState(({ users }) => replyTo && senderNameOf(replyTo, users, nicknames)) || "Unknown";
   if (conversation.format === "unknown") {
     return (
       <p className="banner conversation-screen-unknown" role="status">

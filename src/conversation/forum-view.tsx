@@ -12,6 +12,7 @@ import { EmptyState } from "../application/ui/empty-state";
 import { SearchField } from "../application/ui/forms/search-field";
 import { MascotArt } from "../application/ui/pictures/mascot-art";
 import { SkeletonRows } from "../application/ui/skeleton";
+import { useCommunityMemberDisplay } from "../community/members/member-display";
 import { ReactionEmoji } from "../expressions/emoji/reaction-emoji";
 import { formatTimeAgo } from "../i18n/dates";
 import { pluralize } from "../i18n/pluralize";
@@ -215,7 +216,8 @@ function PostCard({ post, orgId, tags, now, onOpen }: PostCardProps) {
   const { root, replies, lastActivity } = post;
   const { senderUserId, outgoing, rich } = root;
   const author = useAppState(({ users }) => users[senderUserId]);
-  const known = rich?.webhook?.name ?? (author?.displayName || "Someone");
+  const { nicknames } = useCommunityMemberDisplay(orgId);
+  const known = rich?.webhook?.name ?? (nicknames.get(senderUserId) || author?.displayName || "Someone");
   const [emoji, count] = topReaction(root) ?? [];
   const excerpt = cutText(forumPostBody(root), LONGEST_EXCERPT);
   return (

@@ -67,8 +67,9 @@ async function forgetShared(engine: Engine, matches: (message: LocalMessage) => 
 async function showAgain(engine: Engine): Promise<void> {
   engine.state.update((state) => ({ ...state, serverThreadCounts: {}, threadRev: state.threadRev + 1 }));
   const { conversationId } = readingPlace(engine);
-  const reload = conversationId && engine.state.get().conversations[conversationId]?.type !== "DM";
-  await Promise.all([recount(engine), reload ? reloadStretch(engine, conversationId).catch(() => {}) : null]);
+  const isShown = conversationId && engine.state.get().conversations[conversationId]?.type !== "DM";
+  const reload = async () => isShown && untilAnswered(engine, () => reloadStretch(engine, conversationId));
+  await Promise.allSettled([recount(engine), reload()]);
   if (!conversationId) return;
   engine.state.update((state) => ({
     ...state,

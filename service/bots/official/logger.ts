@@ -7,7 +7,7 @@ import { say } from "../speaking";
 import { attempt, type BotAtWork, type BotWork } from "./at-work";
 import { checkChannel } from "./channels";
 
-/** What somebody did, with whom or what it concerns in the place of "{target}". */
+/** What somebody did, with whom or what it concerns in the place of "{target}", and whom it was done to there. */
 const DEEDS: Readonly<Record<string, string>> = {
   "org.update": "changed the community",
   "org.photo": "changed the community's picture",
@@ -26,8 +26,8 @@ const DEEDS: Readonly<Record<string, string>> = {
   "channel.access": "changed who can use {target}",
   "channel.delete": "deleted a channel",
   "channel.order": "put the channels in order",
-  "channel.member.add": "added somebody to {target}",
-  "channel.member.remove": "took somebody out of {target}",
+  "channel.member.add": "added {person} to {target}",
+  "channel.member.remove": "took {person} out of {target}",
   "invite.create": "made an invitation",
   "invite.revoke": "revoked an invitation",
   "invite.accept": "joined",
@@ -97,14 +97,15 @@ function write(bot: BotAtWork, channelId: string | null, text: string): void {
   attempt(bot, "Log line", () => say(bot.service, bot.userId, channelId, { text }));
 }
 
-function describe(bot: BotAtWork, { actorId, target, detail }: ActivityRecord, deed: string): string {
+function describe(bot: BotAtWork, line: ActivityRecord, deed: string): string {
+  const { actorId, target, detail, personId } = line;
   const channel = target === null ? undefined : placeTables(bot.service).conversations.get(target);
   const named = channel ? `#${channel.name}` : nameOf(bot, target);
   // What nobody did, the service has done by itself.
   const who = actorId === "" ? "Vantro" : nameOf(bot, actorId);
-  const line = `🗒️ ${who} ${deed.replace("{target}", () => named)}`;
-  const isSaid = detail === null || detail === channel?.name;
-  return isSaid ? line : `${line} · ${detail}`;
+  const done = deed.replace("{person}", () => nameOf(bot, personId)).replace("{target}", () => named);
+  const isSaid = detail === null || detail === named || detail === channel?.name;
+  return isSaid ? `🗒️ ${who} ${done}` : `🗒️ ${who} ${done} · ${detail}`;
 }
 
 function nameOf({ service }: BotAtWork, userId: string | null | undefined): string {

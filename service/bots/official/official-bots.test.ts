@@ -159,6 +159,10 @@ test("the log tells what changes to those who read it, and nothing of what was s
   await seen("🗒️ Ada deleted a message by Ben in #general", channelId);
   await ask(service, ada, `PUT ${place()}/members/${ben.userId}/nickname`, { nickname: "Benny" });
   await seen("🗒️ Ada changed the nickname of Ben", channelId);
+  await ask(service, ada, `PUT /v1/conversations/${channelId}/members/${ben.userId}`);
+  await seen("🗒️ Ada added Ben to #log", channelId);
+  await ask(service, ada, `DELETE /v1/conversations/${channelId}/members/${ben.userId}`);
+  await seen("🗒️ Ada took Ben out of #log", channelId);
   await ask(service, ada, `PUT ${place()}/settings`, { name: "Makers", inviteSlug: null });
   await seen("🗒️ Ada changed the community · name, custom invitation link", channelId);
   expect((await textsIn(service, ada, channelId)).join()).not.toContain("secret");

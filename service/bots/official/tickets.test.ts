@@ -37,7 +37,7 @@ test("closed tickets take no room from the channels of a community", async () =>
   await ask(service, ada, `POST /v1/orgs/${orgId}/channels`, { name: "more", kind: "PUBLIC" });
 });
 
-test("a ticket whose channel is restored is open again, and can be closed again", async () => {
+test("a ticket isn't among the busiest channels, and is open again once its channel is restored", async () => {
   const ada = await newPerson(service, "Bea");
   const community = await newCommunity(service, ada);
   await turnOnBot(service, community, "tickets");
@@ -45,6 +45,8 @@ test("a ticket whose channel is restored is open again, and can be closed again"
   const { ticket } = await ask(service, ada, `POST ${place}`, { about: "Help", notABugReport: true });
   const close = `POST ${place}/${ticket.channelId}/close`;
   const listed = async () => (await ask(service, ada, `GET ${place}`)).tickets.length;
+  const lobby = await ask(service, ada, `GET /v1/orgs/${community.orgId}/lobby`);
+  expect(lobby.mainChannels).toEqual([]);
   await ask(service, ada, close);
   expect(await listed()).toBe(0);
   await ask(service, ada, `PATCH /v1/conversations/${ticket.channelId}`, { archived: false });

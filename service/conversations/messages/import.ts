@@ -2,8 +2,8 @@
  * Takes in messages that an older client kept on its device. Nobody can tell whether they were ever said, so whoever
  * brings them sees them alone.
  */
-import { HISTORY_LIMITS } from "../../../contract/messages/history-limits";
 import * as v from "valibot";
+import { HISTORY_LIMITS } from "../../../contract/messages/history-limits";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
 import { memberAccess } from "../../rights/access";

@@ -1,5 +1,6 @@
 /** Taking what people send: messages, changes to them, and what they tell each other in passing. */
 import * as v from "valibot";
+import { GROUP_LIMITS } from "../../../contract/conversations/group-limits";
 import type { MessagePayload } from "../../../contract/messages/message-payload";
 import { DAY_MS } from "../../../contract/time/durations";
 import type { SessionRecord, UserRecord } from "../../accounts/records";
@@ -29,8 +30,6 @@ const FLOOD = {
   control: { times: 600, withinMs: 60_000 },
 };
 const LONGEST_REQUEST = 1024 * 1024;
-/** Beyond that, and in channels, nobody wants to know who has read what. */
-const MOST_READERS = 20;
 
 const messageId = v.pipe(v.string(), v.regex(/^[A-Za-z0-9_-]{8,64}$/));
 
@@ -137,7 +136,7 @@ function audienceFor(
 
 function hasReaders(service: Service, { id, type, request }: Access["conversation"]): boolean {
   if (type === "CHANNEL" || request) return false;
-  return conversationTables(service).membersOf.count({ conversationId: id }) <= MOST_READERS;
+  return conversationTables(service).membersOf.count({ conversationId: id }) <= GROUP_LIMITS.withReceipts;
 }
 
 /**

@@ -1,7 +1,8 @@
 /** What an import would make of a Discord server, item by item. */
-import { nameProblem, soundRoleName } from "../../../contract/accounts/name-rules";
+import { nameProblem } from "../../../contract/accounts/name-rules";
 import type { DiscordItemKind } from "../../../contract/communities/import-records";
 import { cutText } from "../../../contract/text/cutting";
+import { soundRoleName } from "../../names";
 import type { OtherServer } from "./servers";
 
 export interface PlannedItem {

@@ -59,8 +59,10 @@ test("switching opens the other account and gives up the one that was being adde
   expect(await engine.session.reauthenticate()).toBe(false);
 });
 
-test("adding an account remembers the one to go back to", async () => {
-  await switchAway(running(await save("ada")), null);
+test("adding an account remembers the one to go back to, also on a full disk", async () => {
+  const store = await save("ada");
+  vi.spyOn(store, "deleteValue").mockRejectedValue(new Error("The disk is full."));
+  await switchAway(running(store), null);
   expect(replace.mock.calls).toEqual([["/"]]);
   expect(await readAccountDirectory()).toMatchObject({ active: "ada", pending: { returnTo: "ada" } });
 });

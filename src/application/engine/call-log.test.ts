@@ -1,7 +1,10 @@
+import * as v from "valibot";
 import { expect, test } from "vitest";
+import { CallRecord } from "../../../contract/conversations/call-records";
 import { makeEngine } from "../../testing/engine";
 import { byId, makeConversation } from "../../testing/records";
-import { syncRecentCalls } from "./call-log";
+import { CALL_LOG, syncRecentCalls } from "./call-log";
+import { CONVERSATIONS } from "./conversations";
 
 test("calls that came while the app was closed are found again, those of rooms are no news", async () => {
   const call = {
@@ -23,4 +26,30 @@ test("calls that came while the app was closed are found again, those of rooms a
   expect(callLog).toMatchObject([{ callId: "c1", outcome: "missed", startedBy: "anna", at: 5 }]);
   expect(local.dm).toMatchObject({ unread: 0, lastPreview: expect.stringContaining("Missed video call") });
   expect(engine.requests.map(({ route }) => route.split("?")[0])).toEqual(["GET /v1/conversations/dm/calls"]);
+});
+
+test("a call that is over before its conversation is known stands in it all the same", async () => {
+  const conversation = makeConversation("new", { type: "DM" });
+  const call = v.parse(CallRecord, {
+    id: "c1",
+    conversationId: "new",
+    createdBy: "anna",
+    video: false,
+    state: "ENDED",
+    createdAt: 5,
+    endedAt: 6,
+    endReason: "busy",
+  });
+  const engine = await makeEngine({
+    areas: [CONVERSATIONS, CALL_LOG],
+    answers: {
+      "GET /v1/conversations/new": { conversation },
+      "GET /v1/conversations/new/calls": { calls: [call] },
+    },
+  });
+  void engine.receive({ t: "conv.updated", conversationId: "new" });
+  await engine.receive({ t: "call", event: "ended", call, extra: {} });
+  await expect
+    .poll(() => engine.state.get().local.new?.lastPreview)
+    .toEqual(expect.stringContaining("Missed voice call"));
 });

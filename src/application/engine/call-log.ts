@@ -24,6 +24,9 @@ export function noteDeclinedHere(engine: Engine, callId: string): void {
   declined(engine).add(callId);
 }
 
+/** Conversations that had a call before this device knew them. */
+const unwritten = engineMemory(() => new Set<string>());
+
 /** Brings the calls of a conversation up to date. What can't be loaded comes with the next call. */
 export async function syncCalls(engine: Engine, conversationId: string): Promise<void> {
   const place = withQuery(path`/v1/conversations/${conversationId}/calls`, { limit: CALLS_PER_CONVERSATION });
@@ -40,7 +43,11 @@ export async function syncRecentCalls(engine: Engine): Promise<void> {
 /** Voice rooms are always there, and so are no news. */
 export async function noteCall(engine: Engine, call: CallRecord): Promise<void> {
   const { id, conversationId, voiceRoom, createdBy, createdAt, video } = call;
-  if (voiceRoom || !engine.state.get().conversations[conversationId]) return;
+  if (voiceRoom) return;
+  if (!engine.state.get().conversations[conversationId]) {
+    unwritten(engine).add(conversationId);
+    return;
+  }
   const { userId } = engine.device;
   const info = callOutcomeOf(call, userId, declined(engine).has(id));
   const stored = await engine.store.message(`call-${id}`);
@@ -105,6 +112,9 @@ async function writeEntry(
 }
 
 export const CALL_LOG: EngineArea = {
+  entered(engine, conversations) {
+    for (const { id } of conversations) if (unwritten(engine).delete(id)) void syncCalls(engine, id);
+  },
   frames: {
     call: async (engine, { call }) => {
       const { conversationId } = call;

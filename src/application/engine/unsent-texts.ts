@@ -25,7 +25,7 @@ const unsentReplies = engineMemory(() => new Map<string, readonly UnsentText[]>(
 
 export function takeUnsentReplies(engine: Engine, threadRoot: string): readonly UnsentText[] {
   const replies = unsentReplies(engine).get(threadRoot) ?? [];
-  if (unsentReplies(engine).delete(threadRoot)) save(engine);
+  if (unsentReplies(engine).delete(threadRoot)) void save(engine);
   return replies;
 }
 
@@ -35,15 +35,15 @@ const saves = engineMemory((engine) => new SharedLoad(() => saveTexts(engine)));
 /** Until the answered function is called: the message has gone out, or is back with the person. */
 export function keepUnsentText(engine: Engine, text: UnsentText): () => void {
   unsent(engine).add(text);
-  save(engine);
+  void save(engine);
   return () => {
-    if (unsent(engine).delete(text)) save(engine);
+    if (unsent(engine).delete(text)) void save(engine);
   };
 }
 
-function save(engine: Engine): void {
-  // A full disk must not keep a message from being sent.
-  saves(engine)
+function save(engine: Engine): Promise<void> {
+  // A full disk must not keep a message from being sent, or the app from opening.
+  return saves(engine)
     .again()
     .catch(() => {});
 }
@@ -70,7 +70,7 @@ export async function restoreUnsentTexts(engine: Engine): Promise<void> {
     const together = texts.filter((other) => other.conversationId === conversationId);
     setComposerNotice(conversationId, chooseAgain(together));
   }
-  await saveTexts(engine);
+  await save(engine);
 }
 
 function isUnsentText(value: unknown): value is UnsentText {

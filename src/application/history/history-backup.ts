@@ -2,9 +2,9 @@
  * Backs up messages as they come and change, a while after and many together. What can't be uploaded now waits, and the
  * state says how much does and why.
  */
-import { HISTORY_LIMITS } from "../../../contract/messages/history-limits";
 import * as v from "valibot";
 import type { HistoryKeys } from "../../../contract/crypto/seed-keys";
+import { HISTORY_LIMITS } from "../../../contract/messages/history-limits";
 import { isReferenceId } from "../../../contract/messages/references";
 import { integer, record } from "../../../contract/reading/record";
 import { DAY_MS } from "../../../contract/time/durations";

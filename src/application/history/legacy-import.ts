@@ -2,8 +2,8 @@
  * Hands the service what only this browser and the account's backup hold: messages from the time before the service kept
  * them itself. That is done once on each browser, and then the old database is emptied.
  */
-import { HISTORY_LIMITS } from "../../../contract/messages/history-limits";
 import * as v from "valibot";
+import { HISTORY_LIMITS } from "../../../contract/messages/history-limits";
 import { type SentPayload, serializeMessagePayload } from "../../../contract/messages/message-payload";
 import { integer, isJsonObject, record } from "../../../contract/reading/record";
 import { ApiError } from "../api/api";

@@ -5,6 +5,7 @@ import { MINUTE_MS } from "../../../contract/time/durations";
 import { zonedTimeToInstant, zonedWallClock } from "../../../contract/time/zoned-time";
 
 const HALF_HOUR = 30 * MINUTE_MS;
+
 /** As the fields of the form hold them. */
 export interface MeetingTime {
   /** YYYY-MM-DD */

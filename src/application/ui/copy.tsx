@@ -64,15 +64,31 @@ interface OneTimeSecretBoxProps {
   text?: string;
   secret: string;
   copyLabel?: string;
+  onKept?: () => void;
   onDone: () => void;
 }
 
+/** It may stand far from the button that has brought it, out of sight. */
+function goTo(box: HTMLElement | null): void {
+  box?.querySelector("button")?.focus();
+}
+
 export function OneTimeSecretBox(props: OneTimeSecretBoxProps) {
-  const { title, text = SECRET_TEXT, secret, copyLabel = `Copy ${title.toLowerCase()}`, onDone } = props;
+  const {
+    title,
+    text = SECRET_TEXT,
+    secret,
+    copyLabel = `Copy ${title.toLowerCase()}`,
+    onKept,
+    onDone,
+  } = props;
   const [kept, setKept] = useState<string | null>(null);
-  const keep = () => setKept(secret);
+  const keep = () => {
+    setKept(secret);
+    onKept?.();
+  };
   return (
-    <div className="secret-box" role="alert">
+    <div key={secret} ref={goTo} className="secret-box" role="alert">
       <OneTimeGuard isKept={kept === secret} />
       <strong>{title}</strong>
       <p>{text}</p>

@@ -1,7 +1,7 @@
 /** Keyboard focus stays inside the top-most overlay and returns to where it came from. */
 import { type RefObject, useEffect } from "react";
 import { stopsIn } from "./focus-stops";
-import { giveFocusBack, placeOf } from "./lost-focus";
+import { focusedElement, giveFocusBack, placeOf } from "./lost-focus";
 
 /** The containers of the active traps, the latest last: only that one handles Tab and Escape. */
 export const dialogFocusStack: HTMLElement[] = [];
@@ -25,7 +25,7 @@ export function useFocusTrap(
     const container = containerRef.current;
     if (!active || !container) return;
     // A field with `autoFocus` has taken the focus by now.
-    const previous = container.contains(document.activeElement) ? leftLast : document.activeElement;
+    const previous = container.contains(document.activeElement) ? leftLast : focusedElement();
     const opener = previous instanceof HTMLElement ? { element: previous, place: placeOf(previous) } : null;
     dialogFocusStack.push(container);
     const reachable = stopsIn(container);

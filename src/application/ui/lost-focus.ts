@@ -7,7 +7,12 @@ import { stopsBeside } from "./focus-stops";
 
 const REMOVES = "[data-removes]";
 
+/** Such as a call that rings. Whoever has pressed something there goes on with what they were doing. */
+const ABOVE = "[data-above-dialogs] *";
+
 let held: HTMLElement | null = null;
+/** The last that had the focus and doesn't lie above everything. */
+let below: HTMLElement | null = null;
 let isWaiting = false;
 /** Where the held control stands, or stood: a range stays in its place. */
 let place = document.createRange();
@@ -17,7 +22,10 @@ const changes = new MutationObserver(goOnSoon);
 
 function goOn(): void {
   if (!held || document.activeElement !== document.body) return;
-  if (!held.isConnected) {
+  if (held.matches(ABOVE) && (!held.isConnected || held.matches(":disabled"))) {
+    forget();
+    below?.focus({ preventScroll: true });
+  } else if (!held.isConnected) {
     const stops = stopsBeside(place);
     // Whoever takes out one row after the other isn't led into a field, where the next Enter would save.
     const next = (held.matches(REMOVES) && stops.find((stop) => stop.matches(REMOVES))) || stops[0];
@@ -43,6 +51,12 @@ export function placeOf(element: Element): Range {
   return range;
 }
 
+/** What has the focus. When that has just gone from above the page, what had it before. */
+export function focusedElement(): Element | null {
+  const { activeElement, body } = document;
+  return activeElement === body && held?.matches(ABOVE) ? below : activeElement;
+}
+
 /** For what has lain over an element that had the focus. What was done there may have taken it away, or still be under way. */
 export function giveFocusBack(element: HTMLElement, itsPlace: Range): void {
   element.focus({ preventScroll: true });
@@ -58,6 +72,7 @@ document.addEventListener("focusin", ({ target }) => {
   if (!(target instanceof HTMLElement)) return;
   held = target;
   place = placeOf(target);
+  if (!target.matches(ABOVE)) below = target;
 });
 document.addEventListener("focusout", ({ target, relatedTarget }) => {
   if (relatedTarget !== null) return;

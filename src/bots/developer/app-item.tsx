@@ -23,10 +23,12 @@ interface AppItemProps {
   app: DeveloperApp;
   onChanged: () => void;
   onDeleted: () => void;
+  /** Another secret may have to be copied first. */
+  beforeSecret: (begin: () => void) => void;
   onSecret: (secret: string) => void;
 }
 
-export function AppItem({ app, onChanged, onDeleted, onSecret }: AppItemProps) {
+export function AppItem({ app, onChanged, onDeleted, beforeSecret, onSecret }: AppItemProps) {
   const { id, name, redirectUris, secretRotatedAt } = app;
   const engine = useEngine();
   const { busy, error, run } = useAction();
@@ -77,7 +79,7 @@ export function AppItem({ app, onChanged, onDeleted, onSecret }: AppItemProps) {
             expanded: edited !== null,
             onClick: () => setEdited(edited ? null : app),
           },
-          { label: "New secret", disabled: busy, onClick: replaceSecret },
+          { label: "New secret", disabled: busy, onClick: () => beforeSecret(replaceSecret) },
           { label: "Delete", danger: true, disabled: busy, onClick: remove },
         ]}
       />

@@ -1,7 +1,6 @@
 import { Plus } from "lucide-react";
 import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { OneTimeSecretBox } from "../../application/ui/copy";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
@@ -10,6 +9,7 @@ import { AppForm } from "./app-form";
 import { AppItem } from "./app-item";
 import { AppsHowTo } from "./apps-how-to";
 import { createDeveloperApp, listDeveloperApps } from "./developer-api";
+import { useShownSecret } from "./shown-secret";
 import "./developer.css";
 
 const MAX_DEVELOPER_APPS = 10;
@@ -23,12 +23,11 @@ export function AppsSection({ webOrigin, apiOrigin }: AppsSectionProps) {
   const engine = useEngine();
   const own = useOnlineData(() => listDeveloperApps(engine), [engine]);
   const [isMaking, setMaking] = useState(false);
-  /** Only the latest: an older one may have stopped working. */
-  const [secret, setSecret] = useState<{ ownerId: string; title: string; secret: string } | null>(null);
+  const secret = useShownSecret();
   const apps = own.data ?? [];
   const make = async (name: string, uris: readonly string[]) => {
     const { app, clientSecret } = await createDeveloperApp(engine, name, uris);
-    setSecret({ ownerId: app.id, title: `${app.name}'s client secret`, secret: clientSecret });
+    secret.show({ ownerId: app.id, title: `${app.name}'s client secret`, secret: clientSecret });
     setMaking(false);
     own.reload();
   };
@@ -37,7 +36,7 @@ export function AppsSection({ webOrigin, apiOrigin }: AppsSectionProps) {
       type="button"
       className="button secondary small"
       disabled={!own.data || apps.length >= MAX_DEVELOPER_APPS}
-      onClick={() => setMaking(true)}
+      onClick={() => secret.beforeAnother(() => setMaking(true))}
     >
       <Plus size={14} aria-hidden /> New app
     </button>
@@ -49,7 +48,7 @@ export function AppsSection({ webOrigin, apiOrigin }: AppsSectionProps) {
       sub="Let people sign in to your website or app with their Vantro account. They see what you'll get and say yes first."
       actions={openForm}
     >
-      {secret && <OneTimeSecretBox {...secret} onDone={() => setSecret(null)} />}
+      {secret.ui}
       {isMaking && (
         <AppForm label="New app" submitLabel="Make app" onSubmit={make} onCancel={() => setMaking(false)} />
       )}
@@ -62,11 +61,12 @@ export function AppsSection({ webOrigin, apiOrigin }: AppsSectionProps) {
           app={app}
           onChanged={own.reload}
           onDeleted={() => {
-            setSecret((shown) => (shown?.ownerId === app.id ? null : shown));
+            secret.forget(app.id);
             own.reload();
           }}
+          beforeSecret={(begin) => secret.beforeAnother(begin, app.id)}
           onSecret={(made) =>
-            setSecret({ ownerId: app.id, title: `${app.name}'s new client secret`, secret: made })
+            secret.show({ ownerId: app.id, title: `${app.name}'s new client secret`, secret: made })
           }
         />
       ))}

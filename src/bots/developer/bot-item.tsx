@@ -23,10 +23,12 @@ interface BotItemProps {
   bot: DeveloperBot;
   onChanged: () => void;
   onDeleted: () => void;
+  /** Another secret may have to be copied first. */
+  beforeSecret: (begin: () => void) => void;
   onSecret: (token: string) => void;
 }
 
-export function BotItem({ bot, onChanged, onDeleted, onSecret }: BotItemProps) {
+export function BotItem({ bot, onChanged, onDeleted, beforeSecret, onSecret }: BotItemProps) {
   const { id, displayName, username, public: isPublic, commands, communities, tokenRotatedAt } = bot;
   const engine = useEngine();
   const hasDirectory = useServerFeature("bot-directory");
@@ -87,7 +89,7 @@ export function BotItem({ bot, onChanged, onDeleted, onSecret }: BotItemProps) {
           copyLabel={`Copy ${displayName}'s ID`}
           actions={[
             { label: "Rename", onClick: () => setRenaming(true) },
-            { label: "New token", disabled: busy, onClick: replaceToken },
+            { label: "New token", disabled: busy, onClick: () => beforeSecret(replaceToken) },
             { label: "Delete", danger: true, disabled: busy, onClick: remove },
           ]}
         />

@@ -1,7 +1,6 @@
 import { Plus } from "lucide-react";
 import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { OneTimeSecretBox } from "../../application/ui/copy";
 import { useAction } from "../../application/ui/data/action";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner, submitForm } from "../../application/ui/forms/forms";
@@ -11,6 +10,7 @@ import { SkeletonRows } from "../../application/ui/skeleton";
 import { BotItem, LONGEST_BOT_NAME } from "./bot-item";
 import { BotsHowTo } from "./bots-how-to";
 import { botCreateErrorText, createDeveloperBot, listDeveloperBots } from "./developer-api";
+import { useShownSecret } from "./shown-secret";
 import "./developer.css";
 
 export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
@@ -19,14 +19,13 @@ export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
   const making = useAction(botCreateErrorText);
   const [isMaking, setMaking] = useState(false);
   const [name, setName] = useState("");
-  /** Only the latest: an older one may have stopped working. */
-  const [secret, setSecret] = useState<{ ownerId: string; title: string; secret: string } | null>(null);
+  const secret = useShownSecret();
   const { bots = [], limit = 0 } = own.data ?? {};
   const make = () => {
     if (!name.trim()) return;
     void making.run(async () => {
       const { bot, token } = await createDeveloperBot(engine, name);
-      setSecret({ ownerId: bot.id, title: `${bot.displayName}'s token`, secret: token });
+      secret.show({ ownerId: bot.id, title: `${bot.displayName}'s token`, secret: token });
       setName("");
       setMaking(false);
       own.reload();
@@ -37,7 +36,7 @@ export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
       type="button"
       className="button small"
       disabled={!own.data || bots.length >= limit}
-      onClick={() => setMaking(true)}
+      onClick={() => secret.beforeAnother(() => setMaking(true))}
     >
       <Plus size={14} aria-hidden /> New bot
     </button>
@@ -48,7 +47,7 @@ export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
       sub="A bot is an account of its own that your code runs: it answers slash commands, to whoever ran them or to the whole channel. It can't sign in to the app."
       actions={openForm}
     >
-      {secret && <OneTimeSecretBox {...secret} onDone={() => setSecret(null)} />}
+      {secret.ui}
       {isMaking && (
         <form
           className="developer-form"
@@ -85,11 +84,12 @@ export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
           bot={bot}
           onChanged={own.reload}
           onDeleted={() => {
-            setSecret((shown) => (shown?.ownerId === bot.id ? null : shown));
+            secret.forget(bot.id);
             own.reload();
           }}
+          beforeSecret={(begin) => secret.beforeAnother(begin, bot.id)}
           onSecret={(token) =>
-            setSecret({ ownerId: bot.id, title: `${bot.displayName}'s new token`, secret: token })
+            secret.show({ ownerId: bot.id, title: `${bot.displayName}'s new token`, secret: token })
           }
         />
       ))}

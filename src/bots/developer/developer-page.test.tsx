@@ -42,7 +42,7 @@ const render = (features: string[], answers: Record<string, unknown>) =>
 const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
 const secrets = () => [...document.querySelectorAll(".secret-box code")].map((code) => code.textContent);
 
-test("only the newest token is shown, and a full shelf says what to do", async () => {
+test("only the newest token is shown, after a question if another would be lost, and a full shelf says what to do", async () => {
   const made = { bot: dice, token: "first" };
   const full = new ApiError(403, "limit_reached", "No", { details: { limit: 3 } });
   const answers = [made, full];
@@ -62,6 +62,12 @@ test("only the newest token is shown, and a full shelf says what to do", async (
   await press("New token");
   await userEvent.click(within(screen.getByRole("dialog")).getByRole("button", { name: "New token" }));
   await vi.waitFor(() => expect(secrets()).toEqual(["second"]));
+  expect(document.activeElement).toBe(screen.getByRole("button", { name: "Copy dice's new token" }));
+
+  await press("New bot");
+  const question = within(screen.getByRole("dialog", { name: "Go on without a copy?" }));
+  await userEvent.click(question.getByRole("button", { name: "Go back" }));
+  expect(screen.queryByLabelText("Bot name")).toBeNull();
   await press("I've saved it");
   expect(secrets()).toEqual([]);
   await make();

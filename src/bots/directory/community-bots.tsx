@@ -5,6 +5,7 @@ import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
 import { useQuestion } from "../../application/ui/dialogs/question";
 import { ErrorBanner } from "../../application/ui/forms/forms";
+import { UserPhotoAvatar } from "../../application/ui/pictures/user-photos";
 import { Card } from "../../application/ui/settings/settings-card";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { invalidateMemberDisplay } from "../../community/members/member-display";
@@ -47,9 +48,24 @@ export function CommunityBots({ detail: { org } }: { detail: OrgDetail }) {
               <p className="faint">No bots in this community yet.</p>
             ) : (
               <ul className="bot-row-list">
-                {bots.map(({ id, displayName, username }) => (
+                {bots.map(({ id, displayName, username, avatarColor, photoRev }) => (
                   <li key={id}>
-                    <BotRow name={displayName} facts={`@${username}`}>
+                    <BotRow
+                      name={displayName}
+                      picture={
+                        photoRev !== null && (
+                          <UserPhotoAvatar
+                            userId={id}
+                            name={displayName}
+                            colorIndex={avatarColor}
+                            photoRev={photoRev}
+                            size={36}
+                            decorative
+                          />
+                        )
+                      }
+                      facts={`@${username}`}
+                    >
                       <button
                         type="button"
                         className="button plain small quiet-danger"

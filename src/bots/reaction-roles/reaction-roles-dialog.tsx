@@ -13,6 +13,7 @@ import { useAction } from "../../application/ui/data/action";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
+import { intoNewFields } from "../../application/ui/forms/new-fields";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { useMenuAnchor } from "../../application/ui/menus/menu";
 import { jsonEqual } from "../../application/ui/settings/draft";
@@ -137,7 +138,7 @@ function AddRow({ rows, orgId, onAdd }: AddRowProps) {
             className="icon-button"
             aria-label={`Add ${emoji}`}
             disabled={isFull || rows.some((row) => row.emoji === emoji)}
-            onClick={() => onAdd(emoji)}
+            onClick={intoNewFields(() => onAdd(emoji))}
           >
             {emoji}
           </button>

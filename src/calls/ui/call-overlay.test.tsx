@@ -1,4 +1,4 @@
-import { fireEvent, screen, within } from "@testing-library/react";
+import { act, fireEvent, screen, within } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
 import { ApiError } from "../../application/api/api";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
@@ -98,6 +98,62 @@ it("steps aside when asked to, and when the user goes to another place", async (
   expect(screen.getByRole("list", { name: "People in the call" })).toBeTruthy();
   fireEvent(window, new Event("popstate"));
   expect(engine.state.get().call.minimized).toBe(true);
+});
+
+it("whoever is writing goes on writing after anything they press in a call", async () => {
+  vi.spyOn(Element.prototype, "getClientRects").mockReturnValue([{}] as unknown as DOMRectList);
+  const engine = await renderSignedIn(
+    <>
+      <input aria-label="Message" />
+      <CallOverlay />
+    </>,
+  );
+  const become = (call: Partial<CallState>) =>
+    act(() => engine.state.update((state) => ({ ...state, call: makeCallState(call) })));
+  const pressByHand = (name: string) => {
+    const button = screen.getByRole("button", { name });
+    button.focus();
+    fireEvent.click(button);
+    // Browsers take the focus from what is disabled, and tell of it.
+    button.blur();
+    fireEvent.focusOut(document.body, { relatedTarget: null });
+  };
+  const writes = () =>
+    vi.waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText("Message")));
+
+  screen.getByLabelText("Message").focus();
+  become({ phase: "incoming" });
+  pressByHand("Decline");
+  await writes();
+  become({ phase: "incoming" });
+  screen.getByRole("button", { name: "Answer" }).focus();
+  become({ phase: "connecting" });
+  pressByHand("Minimise the call");
+  await writes();
+  pressByHand("Show the call");
+  pressByHand("Minimise the call");
+  await writes();
+  pressByHand("Hang up");
+  await writes();
+});
+
+it("opens over a dialog, which is out of reach until it is small again", async () => {
+  await renderSignedIn(
+    <>
+      <ModalDialog title="Notes" onClose={() => {}}>
+        Some
+      </ModalDialog>
+      <CallOverlay />
+    </>,
+    { state: { call: makeCallState({ minimized: true }) } },
+  );
+  press("Show the call");
+  const stage = screen.getByRole("region", { name: "Call with Anna" });
+  const scrim = screen.getByText("Some").closest<HTMLElement>(".scrim");
+  expect(scrim?.inert).toBe(true);
+  expect(scrim?.compareDocumentPosition(stage)).toBe(Node.DOCUMENT_POSITION_FOLLOWING);
+  press("Minimise the call");
+  expect(scrim?.inert).toBe(false);
 });
 
 it("moderators of a stage bring people up to speak, and hear when that fails", async () => {

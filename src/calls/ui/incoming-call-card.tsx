@@ -39,7 +39,7 @@ function Answers({ isVideo }: { isVideo: boolean }) {
   const AnswerIcon = isVideo ? Video : Phone;
   const answer = (withVideo = isVideo) => {
     void acceptCall(engine, withVideo);
-    // Under an open dialog the call would be out of reach; its small window lies above.
+    // Whoever is busy in a dialog goes on with it: the call's small window lies above.
     if (dialogFocusStack.length > 0) setMinimized(engine, true);
   };
   return (

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { CHANNEL_LIMITS } from "../../../contract/communities/channel-limits";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { navigateTo } from "../../application/navigation/routes";
 import { describeWith, ReadableError } from "../../application/readable-error";
@@ -121,12 +122,17 @@ export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateC
           label="Name"
           value={name}
           onValue={setName}
-          maxLength={60}
+          maxLength={CHANNEL_LIMITS.name}
           placeholder={type === "voice" ? "Gaming Lounge" : "new-channel"}
           autoComplete="off"
           data-autofocus
         />
-        <TextField label="Topic (optional)" value={topic} onValue={setTopic} maxLength={500} />
+        <TextField
+          label="Topic (optional)"
+          value={topic}
+          onValue={setTopic}
+          maxLength={CHANNEL_LIMITS.topic}
+        />
         {places.length > 0 && (
           <SelectField label="Category" value={categoryId} options={places} onValue={setCategoryId} />
         )}

@@ -1,6 +1,7 @@
 import { X } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useId, useState } from "react";
 import { nameProblem } from "../../../contract/accounts/name-rules";
+import { CHANNEL_LIMITS } from "../../../contract/communities/channel-limits";
 import type { Conversation, ForumTag } from "../../../contract/conversations/conversation-records";
 import { cutText } from "../../../contract/text/cutting";
 import { describeWith } from "../../application/readable-error";
@@ -148,11 +149,11 @@ function OverviewForm({ channel, formId, action, withPermissions, onClose }: Ove
         label="Name"
         value={name}
         onValue={setName}
-        maxLength={60}
+        maxLength={CHANNEL_LIMITS.name}
         autoComplete="off"
         data-autofocus
       />
-      <TextArea label="Topic" value={topic} onValue={setTopic} maxLength={500} rows={2} />
+      <TextArea label="Topic" value={topic} onValue={setTopic} maxLength={CHANNEL_LIMITS.topic} rows={2} />
       {withSlowMode && (
         <SlowModeField
           value={slowmodeSec}
@@ -180,7 +181,7 @@ function OverviewForm({ channel, formId, action, withPermissions, onClose }: Ove
           hint="Shown at the top of the forum and to everyone writing a post."
           value={guidelines}
           onValue={setGuidelines}
-          maxLength={2000}
+          maxLength={CHANNEL_LIMITS.guidelines}
           rows={4}
         />
       )}
@@ -197,18 +198,15 @@ function changedFields(opened: ChannelChanges, fields: ChannelChanges): ChannelC
   return Object.fromEntries(changed);
 }
 
-const LONGEST_TAG = 20;
-const MOST_TAGS = 20;
-
 function TagsField({ tags, onChange }: { tags: readonly Tag[]; onChange: (tags: readonly Tag[]) => void }) {
   const id = useId();
   const [typed, setTyped] = useState("");
   const problem = typed.trim() ? nameProblem(typed) : null;
   const add = () => {
     if (problem) return;
-    const name = cutText(typed.trim(), LONGEST_TAG);
+    const name = cutText(typed.trim(), CHANNEL_LIMITS.tag);
     const isKnown = tags.some((tag) => tag.name.toLowerCase() === name.toLowerCase());
-    if (name && !isKnown && tags.length < MOST_TAGS) onChange([...tags, { name }]);
+    if (name && !isKnown && tags.length < CHANNEL_LIMITS.tags) onChange([...tags, { name }]);
     setTyped("");
   };
   const addOnEnter = (event: KeyboardEvent) => {
@@ -239,7 +237,7 @@ function TagsField({ tags, onChange }: { tags: readonly Tag[]; onChange: (tags: 
           id={id}
           className="input"
           placeholder="Add a tag"
-          maxLength={LONGEST_TAG}
+          maxLength={CHANNEL_LIMITS.tag}
           value={typed}
           onChange={(event) => setTyped(event.target.value)}
           onKeyDown={addOnEnter}
@@ -247,7 +245,7 @@ function TagsField({ tags, onChange }: { tags: readonly Tag[]; onChange: (tags: 
         <button
           type="button"
           className="button secondary"
-          disabled={!typed.trim() || problem !== null || tags.length >= MOST_TAGS}
+          disabled={!typed.trim() || problem !== null || tags.length >= CHANNEL_LIMITS.tags}
           onClick={add}
         >
           Add

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { CHANNEL_LIMITS } from "../../../contract/communities/channel-limits";
 import { navigateTo } from "../../application/navigation/routes";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -11,7 +12,6 @@ import type { OrgDetail } from "../org-records";
 import { accessKindsFor, type ChannelAccess, channelAccessOf } from "./channel-access";
 import { createCommunityChannel, type NewChannel } from "./channels-api";
 
-const LONGEST_NAME = 60;
 const LONGEST_TOPIC = 250;
 
 interface NewChannelFormProps {
@@ -65,7 +65,7 @@ export function NewChannelForm({ detail, onCreated }: NewChannelFormProps) {
           label="Name"
           value={name}
           onValue={setName}
-          maxLength={LONGEST_NAME}
+          maxLength={CHANNEL_LIMITS.name}
           placeholder="e.g. design-reviews"
           autoComplete="off"
           dir="auto"

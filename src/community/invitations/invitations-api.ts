@@ -1,6 +1,7 @@
 /** Invitations into a community, from the side of those who invite and of those who come. */
 import * as v from "valibot";
 import { Org } from "../../../contract/communities/community-records";
+import { MEMBER_LIMITS } from "../../../contract/communities/member-limits";
 import {
   integer,
   lenient,
@@ -15,8 +16,6 @@ import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
 import { enterCommunity } from "../members/entering";
-
-const MOST_ADDED = 20;
 
 const place = orNull(record({ id: v.string(), name: shownName }));
 
@@ -110,7 +109,7 @@ export async function revokeInvite({ api }: ApiOwner, inviteId: string): Promise
 const AddedAnswer = record({
   results: list(
     record({ userId: v.string(), outcome: v.picklist(["added", "already_member", "not_available"]) }),
-    MOST_ADDED,
+    MEMBER_LIMITS.addedAtOnce,
   ),
 });
 export type AddOutcome = v.InferOutput<typeof AddedAnswer>["results"][number]["outcome"];
@@ -121,6 +120,6 @@ export async function addMembersDirectly(
   orgId: string,
   userIds: readonly string[],
 ): Promise<v.InferOutput<typeof AddedAnswer>["results"]> {
-  const body = { userIds: [...new Set(userIds)].slice(0, MOST_ADDED) };
+  const body = { userIds: [...new Set(userIds)].slice(0, MEMBER_LIMITS.addedAtOnce) };
   return (await api.json("POST", path`/v1/orgs/${orgId}/members`, AddedAnswer, { body })).results;
 }

@@ -1,5 +1,6 @@
 /** The invitations of a community: making one, and the list of those that were made. */
 import { useState } from "react";
+import { MEMBER_LIMITS } from "../../../contract/communities/member-limits";
 import { entryOf } from "../../../contract/reading/entry-of";
 import { buildInviteLink } from "../../application/navigation/links";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
@@ -139,7 +140,6 @@ function describeUse(invite: InviteRecord): string {
   return `${counted} used · made by ${createdByName ?? "someone"} ${formatListTime(createdAt)}${end}`;
 }
 
-const LONGEST_STAY = 365;
 const NO_ROLE = "";
 
 function InviteForm({ detail, invites }: InvitesProps) {
@@ -163,7 +163,7 @@ function InviteForm({ detail, invites }: InvitesProps) {
   // A branch may end, or be somebody else's meanwhile.
   const { value: target } = targets.find(({ value }) => value === chosen) ?? targets[0] ?? {};
   const isGuest = role === "GUEST";
-  const mostDays = org.guestMaxDays ?? LONGEST_STAY;
+  const mostDays = org.guestMaxDays ?? MEMBER_LIMITS.guestDays;
   const roles = inviteRoleChoices(permissions.canManageOrg ? org.myRole : null);
   const hasEnded = invites.data?.some(({ id, status }) => id === invite?.id && status !== "active");
   const make = async () => {

@@ -1,5 +1,6 @@
 /** What moderators change about one member, and members about themselves: each question has its own dialog. */
 import { useState } from "react";
+import { MEMBER_LIMITS } from "../../../contract/communities/member-limits";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { TextField } from "../../application/ui/forms/forms";
 import { NameField } from "../../application/ui/forms/name-field";
@@ -10,9 +11,6 @@ import type { MemberDialogProps } from "./member-dialog-props";
 import { removeMember, updateMember } from "./members-api";
 import { TimeoutDialog } from "./timeout-dialog";
 import { useMemberChange } from "./use-member-change";
-
-const LONGEST_TITLE = 140;
-const LONGEST_REASON = 300;
 
 function MemberTitleDialog({ orgId, member, onClose }: MemberDialogProps) {
   const { engine, action, save } = useMemberChange(orgId, onClose);
@@ -29,7 +27,7 @@ function MemberTitleDialog({ orgId, member, onClose }: MemberDialogProps) {
         label="Title"
         first
         placeholder="e.g. Head of design"
-        maxLength={LONGEST_TITLE}
+        maxLength={MEMBER_LIMITS.title}
         value={title}
         onValue={setTitle}
       />
@@ -55,7 +53,7 @@ function VoiceBanDialog({ orgId, member, onClose }: MemberDialogProps) {
       <TextField
         label="Reason (optional, only moderators see it)"
         first
-        maxLength={LONGEST_REASON}
+        maxLength={MEMBER_LIMITS.reason}
         value={reason}
         onValue={setReason}
       />
@@ -81,7 +79,7 @@ function BanDialog({ orgId, member, onClose }: MemberDialogProps) {
       <TextField
         label="Reason (optional)"
         first
-        maxLength={LONGEST_REASON}
+        maxLength={MEMBER_LIMITS.reason}
         value={reason}
         onValue={setReason}
       />

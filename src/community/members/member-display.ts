@@ -1,5 +1,7 @@
 /** How the members of a community are shown in it: by nickname, in the colours of their roles, with a mark for bots. */
 import type { Engine } from "../../application/engine/engine";
+import { isCommunityChannel } from "../../application/messages/posting-rules";
+import { useAppState } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
 import { useServed } from "../../application/state/use-served";
 import type { MemberRecord, MemberRole } from "../org-records";
@@ -33,6 +35,15 @@ const displays = serviceCache<MemberDisplayInfo>({
 /** Without an answer people go by their own names. */
 export function useCommunityMemberDisplay(orgId: string | null): MemberDisplayInfo {
   return useServed(displays, orgId).value ?? NOTHING_KNOWN;
+}
+
+/** The same for a conversation. Outside communities nobody has another name. */
+export function useMemberDisplayIn(conversationId: string): MemberDisplayInfo {
+  const orgId = useAppState(({ conversations }) => {
+    const conversation = conversations[conversationId];
+    return conversation && isCommunityChannel(conversation) ? conversation.orgId : null;
+  });
+  return useCommunityMemberDisplay(orgId);
 }
 
 /** After somebody in it has changed. The lists that are open show it as soon as the answer is in. */

@@ -1,10 +1,11 @@
 /** How somebody is called in one community alone. */
 import { useState } from "react";
+import { MEMBER_LIMITS } from "../../../contract/communities/member-limits";
 import { describeWith } from "../../application/readable-error";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { NameField } from "../../application/ui/forms/name-field";
-import { checkNickname, LONGEST_NICKNAME, setMemberNickname, trimToNull } from "../moderation/safety";
+import { checkNickname, setMemberNickname, trimToNull } from "../moderation/safety";
 import { memberLists } from "./member-lists";
 import { useMemberChange } from "./use-member-change";
 
@@ -46,7 +47,7 @@ export default function NicknameDialog({ orgId, userId, name, nickname, onClose 
       <NameField
         label="Nickname"
         first
-        maxLength={LONGEST_NICKNAME}
+        maxLength={MEMBER_LIMITS.nickname}
         value={text}
         onValue={setTyped}
         hint={

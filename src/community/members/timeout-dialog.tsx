@@ -1,13 +1,12 @@
 /** Keeps a member quiet for a while: choosing how long does it at once. */
 import { useState } from "react";
+import { MEMBER_LIMITS } from "../../../contract/communities/member-limits";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { timeoutMember } from "../moderation/moderation-api";
 import { TIMEOUT_DURATIONS } from "../moderation/safety";
 import type { MemberDialogProps } from "./member-dialog-props";
 import { useMemberChange } from "./use-member-change";
-
-const LONGEST_REASON = 300;
 
 export function TimeoutDialog({ orgId, member, onClose }: MemberDialogProps) {
   const { engine, action, save } = useMemberChange(orgId, onClose);
@@ -24,7 +23,7 @@ export function TimeoutDialog({ orgId, member, onClose }: MemberDialogProps) {
         <ErrorBanner text={action.error} />
         <TextField
           label="Reason (optional, in the audit log)"
-          maxLength={LONGEST_REASON}
+          maxLength={MEMBER_LIMITS.reason}
           value={reason}
           onValue={setReason}
         />

@@ -1,4 +1,5 @@
 /** The questions that people answer to apply to a public community. Without any, they come in the usual way. */
+import { APPLICATION_LIMITS } from "../../../contract/communities/application-records";
 import type { Org } from "../../../contract/communities/community-records";
 import { isVisibleText } from "../../../contract/text/visible-text";
 import { useEngine } from "../../application/state/engine-context";
@@ -14,9 +15,6 @@ import { pluralize } from "../../i18n/pluralize";
 import { useOrgDraft } from "../settings/org-draft";
 import { saveJoinQuestions } from "./moderation-api";
 import "./join-questions-card.css";
-
-const MOST_QUESTIONS = 5;
-const LONGEST_QUESTION = 200;
 
 export function JoinQuestionsCard({ org }: { org: Org }) {
   const count = org.joinQuestions?.length ?? 0;
@@ -85,7 +83,7 @@ function QuestionsForm({ org }: { org: Org }) {
           onRemove={() => change(questions.toSpliced(place, 1))}
         />
       ))}
-      {questions.length < MOST_QUESTIONS && (
+      {questions.length < APPLICATION_LIMITS.questions && (
         <AddButton label="Add a question" onClick={() => change([...questions, ""])} />
       )}
       {ui}
@@ -109,7 +107,7 @@ function Question({ number, text, onText, onRemove }: QuestionProps) {
         dir="auto"
         aria-label={label}
         placeholder={label}
-        maxLength={LONGEST_QUESTION}
+        maxLength={APPLICATION_LIMITS.question}
         value={text}
         onChange={(event) => onText(event.target.value)}
       />

@@ -1,6 +1,7 @@
 /** Reports a person or a message in two steps: what is wrong, and a last look at who will see what. */
 import { ChevronRight } from "lucide-react";
 import { useState } from "react";
+import { REPORT_LIMITS } from "../../../contract/communities/report-records";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { Engine } from "../../application/engine/engine";
 import type { LocalMessage } from "../../application/messages/local-message";
@@ -12,9 +13,8 @@ import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { LongText } from "../../conversation/text/long-text";
-import { buildReportContent, MOST_BEFORE } from "./report-content";
+import { buildReportContent } from "./report-content";
 import {
-  LONGEST_NOTE,
   type NewReport,
   REPORT_REASONS,
   type ReportReason,
@@ -203,7 +203,7 @@ function Review({ title, target, reason, written, onChange, onBack, onSent, onCl
         <TextArea
           label="Add details (optional)"
           rows={3}
-          maxLength={LONGEST_NOTE}
+          maxLength={REPORT_LIMITS.note}
           value={note}
           onValue={(typed) => onChange({ note: typed })}
         />
@@ -228,7 +228,7 @@ function Shared({ target, isForCommunity }: Pick<ReviewProps, "target"> & { isFo
       ) : (
         <>
           <p>
-            This message and up to {MOST_BEFORE} messages before it, as you see them.{" "}
+            This message and up to {REPORT_LIMITS.before} messages before it, as you see them.{" "}
             {isForCommunity ? "The" : "Vantro's"} moderators see them only when you send this report.
           </p>
           {target.message.text && (

@@ -15,8 +15,6 @@ export const REPORT_REASONS = [
 ] as const;
 export type ReportReason = (typeof REPORT_REASONS)[number]["reason"];
 
-export const LONGEST_NOTE = 500;
-
 /**
  * Moderators keep order in their channels, and among people whom somebody brings to them. What is illegal isn't theirs to
  * settle.

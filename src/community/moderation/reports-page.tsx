@@ -2,6 +2,7 @@
 import { Check, Paperclip } from "lucide-react";
 import { useState } from "react";
 import type { ReportContent, ReportRecord } from "../../../contract/communities/report-records";
+import { REPORT_LIMITS } from "../../../contract/communities/report-records";
 import { entryOf } from "../../../contract/reading/entry-of";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
@@ -13,11 +14,11 @@ import { formatListTime } from "../../i18n/dates";
 import { formatByteSize } from "../../i18n/numbers";
 import type { OrgDetail } from "../org-records";
 import { type CaseNote, Decision, useCaseNotes } from "./decision";
-import { fetchReports, handleReport, LONGEST_NOTE, REPORT_REASONS, type ReportsKind } from "./reports-api";
+import { fetchReports, handleReport, REPORT_REASONS, type ReportsKind } from "./reports-api";
 import { useModerationList } from "./use-moderation-list";
 import "./case-card.css";
 
-const NOTE_FIELD = { label: "Note for other moderators (optional)", maxLength: LONGEST_NOTE };
+const NOTE_FIELD = { label: "Note for other moderators (optional)", maxLength: REPORT_LIMITS.note };
 const WAYS_TO_CLOSE = [
   { outcome: "actioned", label: "Mark as handled", icon: <Check size={14} aria-hidden /> },
   { outcome: "dismissed", label: "Dismiss" },

@@ -1,6 +1,7 @@
 /** How a community protects itself and its members: who may post, locks and pauses, guests, nicknames, stages. */
 import * as v from "valibot";
 import { OrgSafety } from "../../../contract/communities/community-records";
+import { MEMBER_LIMITS } from "../../../contract/communities/member-limits";
 import { orNull, record } from "../../../contract/reading/record";
 import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../contract/time/durations";
 import type { ApiOwner } from "../../application/api/api";
@@ -144,15 +145,14 @@ export async function saveGuestPolicy(
   await refreshCommunities(engine);
 }
 
-export const LONGEST_NICKNAME = 32;
-
 export function trimToNull(text: string): string | null {
   return text.trim() || null;
 }
 
 /** What is wrong with a nickname; an empty one takes it away. */
 export function checkNickname(text: string): string | null {
-  return [...text.trim()].length > LONGEST_NICKNAME ? `Keep it to ${LONGEST_NICKNAME} characters.` : null;
+  const { nickname: longest } = MEMBER_LIMITS;
+  return [...text.trim()].length > longest ? `Keep it to ${longest} characters.` : null;
 }
 
 export function nicknameOrName(name: string, nickname: string | null | undefined): string {

@@ -1,7 +1,7 @@
 /** What members see of their community everywhere: its picture, its name and what it is about. */
-import { COMMUNITY_SETTINGS_LIMITS } from "../../../contract/communities/community-settings-rules";
 import { nameProblem } from "../../../contract/accounts/name-rules";
 import type { Org } from "../../../contract/communities/community-records";
+import { COMMUNITY_SETTINGS_LIMITS } from "../../../contract/communities/community-settings-rules";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FileButton } from "../../application/ui/forms/file-button";
@@ -13,12 +13,7 @@ import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
 import { animatedImageBytes, prepareIconImage } from "../../media/pictures/profile-pictures";
 import { COMMUNITY_ADMIN_FEATURES, trimToNull } from "../moderation/safety";
-import {
-  type OrgChanges,
-  removeOrgPhoto,
-  setOrgPhoto,
-  updateOrg,
-} from "../org-api";
+import { type OrgChanges, removeOrgPhoto, setOrgPhoto, updateOrg } from "../org-api";
 import { useOrgDraft } from "./org-draft";
 import "./details-card.css";
 

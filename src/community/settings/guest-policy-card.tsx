@@ -1,5 +1,6 @@
 /** Whether people may be invited as guests, and for how long. */
 import type { Org } from "../../../contract/communities/community-records";
+import { MEMBER_LIMITS } from "../../../contract/communities/member-limits";
 import { useEngine } from "../../application/state/engine-context";
 import { TextField } from "../../application/ui/forms/forms";
 import { DraftForm } from "../../application/ui/settings/draft-form";
@@ -8,7 +9,6 @@ import { Card } from "../../application/ui/settings/settings-card";
 import { saveGuestPolicy } from "../moderation/safety";
 import { useOrgDraft } from "./org-draft";
 
-const LONGEST_STAY = 365;
 const NAMES = { guestsAllowed: "Allow guests", days: "Longest a guest may stay (days)" };
 
 export function GuestPolicyCard({ org }: { org: Org }) {
@@ -31,7 +31,9 @@ export function GuestPolicyCard({ org }: { org: Org }) {
       <DraftForm
         draft={draft}
         names={NAMES}
-        problem={isStay(days) ? null : `Use a whole number from 1 to ${LONGEST_STAY}, or leave it empty.`}
+        problem={
+          isStay(days) ? null : `Use a whole number from 1 to ${MEMBER_LIMITS.guestDays}, or leave it empty.`
+        }
       >
         <SwitchSetting
           title={NAMES.guestsAllowed}
@@ -54,5 +56,5 @@ export function GuestPolicyCard({ org }: { org: Org }) {
 
 function isStay(days: string): boolean {
   const count = Number(days);
-  return days === "" || (Number.isInteger(count) && count >= 1 && count <= LONGEST_STAY);
+  return days === "" || (Number.isInteger(count) && count >= 1 && count <= MEMBER_LIMITS.guestDays);
 }

@@ -2,6 +2,11 @@
 import { Copy } from "lucide-react";
 import { useId } from "react";
 import type { OrgLink } from "../../../contract/communities/community-records";
+import {
+  COMMUNITY_SETTINGS_LIMITS,
+  validateInviteSlug,
+  validateProfileLink,
+} from "../../../contract/communities/community-settings-rules";
 import { buildInviteLink } from "../../application/navigation/links";
 import { useEngine } from "../../application/state/engine-context";
 import { copyAndTell } from "../../application/ui/clipboard";
@@ -15,13 +20,8 @@ import { DraftForm } from "../../application/ui/settings/draft-form";
 import { useRowKeys } from "../../application/ui/settings/row-keys";
 import { Card } from "../../application/ui/settings/settings-card";
 import { saveCommunitySettings } from "../org-api";
-import { slugUnlockText } from "./slug-unlock-text";
-import {
-  COMMUNITY_SETTINGS_LIMITS,
-  validateInviteSlug,
-  validateProfileLink,
-} from "../../../contract/communities/community-settings-rules";
 import { type CommunitySettingsProps, communitySettings, useSettingsDraft } from "./settings-draft";
+import { slugUnlockText } from "./slug-unlock-text";
 import "./links-section.css";
 
 export function CommunityLinksSection({ orgId }: { orgId: string }) {

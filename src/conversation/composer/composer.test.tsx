@@ -181,8 +181,12 @@ it.each([
 });
 
 it("sends what stood there at Enter, in that order, however long it takes to learn whether it is a command", async () => {
-  let answer = (_outcome: "message" | "kept") => {};
-  const run = () => new Promise<"message" | "kept">((resolve) => (answer = resolve));
+  const asked: ((outcome: "message" | "kept") => void)[] = [];
+  const run = () => new Promise<"message" | "kept">((resolve) => asked.push(resolve));
+  const answer = async (outcome: "message" | "kept") => {
+    await vi.waitFor(() => expect(asked).toHaveLength(1));
+    asked.pop()?.(outcome);
+  };
   COMMAND_SOURCES.push(() => ({ list: null, takeKey: () => false, run }));
   onTestFinished(() => void COMMAND_SOURCES.pop());
   const replyTo = makeMessage("m1", 1);
@@ -195,7 +199,7 @@ it("sends what stood there at Enter, in that order, however long it takes to lea
   await send("/shrug");
   await send("Well");
   type("And another th");
-  answer("message");
+  await answer("message");
   await vi.waitFor(() =>
     expect(sent(engine)).toMatchObject([{ text: "/shrug", replyTo: "m1" }, { text: "Well" }]),
   );
@@ -203,7 +207,7 @@ it("sends what stood there at Enter, in that order, however long it takes to lea
 
   await send("/rol 20");
   type("Half a sen");
-  answer("kept");
+  await answer("kept");
   await vi.waitFor(() => expect(field().value).toBe("/rol 20\nHalf a sen"));
 });
 

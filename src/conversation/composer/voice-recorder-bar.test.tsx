@@ -91,6 +91,18 @@ it("keeps what was said when its speaker looks into another conversation, unless
   await button("Cancel recording");
 });
 
+it("stops at the next key, and doesn't throw away what was said", async () => {
+  let begin = () => {};
+  const begun = new Promise<void>((resolve) => {
+    begin = resolve;
+  });
+  vi.spyOn(microphone, "start").mockReturnValueOnce(begun);
+  await renderSignedIn(<Bar />, await makeEngine());
+  (await button("Cancel recording")).focus();
+  begin();
+  await vi.waitFor(async () => expect(document.activeElement).toBe(await button("Stop")));
+});
+
 it("leads to where a refused microphone is allowed again", async () => {
   vi.spyOn(microphone, "start").mockRejectedValueOnce(new RefusedDeviceError("microphone"));
   const opened = vi.fn();

@@ -14,9 +14,13 @@ const CLOCK_TICK = 250;
 
 type Phase = { kind: "starting" | "recording" } | { kind: "error"; text: string; isRefused?: boolean };
 
-/** In place of the button that was pressed before it, and is gone. Who writes elsewhere goes on there. */
+/**
+ * In place of the button that was pressed before it, and is gone. Its neighbour may have got the focus until then, where the
+ * next key would throw the recording away. Who writes elsewhere goes on there.
+ */
 function takeFocus(button: HTMLButtonElement | null): void {
-  if (document.activeElement === document.body) button?.focus();
+  const { activeElement, body } = document;
+  if (activeElement === body || button?.parentElement?.contains(activeElement)) button?.focus();
 }
 
 interface VoiceRecorderBarProps extends VoiceDraftPlace {

@@ -1,6 +1,8 @@
 /** Changes what a group or a channel is called, and what a channel is about. */
 import { useId, useState } from "react";
+import { CHANNEL_LIMITS } from "../../../contract/communities/channel-limits";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { GROUP_LIMITS } from "../../../contract/conversations/group-limits";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -8,10 +10,7 @@ import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { FormField } from "../../application/ui/forms/forms";
 import { NameField } from "../../application/ui/forms/name-field";
 import { updateChannel } from "../../community/channels/channels-api";
-import { LONGEST_NAME } from "./new-group-dialog";
 import "./edit-conversation-dialog.css";
-
-const LONGEST_TOPIC = 500;
 
 const describe = describeWith("Couldn't save the changes.");
 
@@ -23,7 +22,7 @@ interface EditConversationDialogProps {
 /** Names that were given elsewhere may be longer. */
 function lengthProblem(name: string): string | null {
   if (!name) return "Give it a name.";
-  return name.length > LONGEST_NAME ? "Names are at most 60 characters." : null;
+  return name.length > GROUP_LIMITS.name ? `Names are at most ${GROUP_LIMITS.name} characters.` : null;
 }
 
 export function EditConversationDialog({ conversation, onClose }: EditConversationDialogProps) {
@@ -57,7 +56,7 @@ export function EditConversationDialog({ conversation, onClose }: EditConversati
         hint={typedName === before.name ? undefined : (problem ?? undefined)}
         value={typedName}
         onValue={setName}
-        maxLength={LONGEST_NAME}
+        maxLength={GROUP_LIMITS.name}
         autoComplete="off"
         data-autofocus
       />
@@ -72,7 +71,7 @@ export function EditConversationDialog({ conversation, onClose }: EditConversati
             className="input edit-conversation-dialog-topic"
             aria-describedby={`${topicId}-hint`}
             rows={3}
-            maxLength={LONGEST_TOPIC}
+            maxLength={CHANNEL_LIMITS.topic}
             value={typedTopic}
             onChange={(event) => setTopic(event.target.value)}
           />

@@ -1,5 +1,6 @@
 /** Brings a few people together in a conversation with a name. */
 import { useState } from "react";
+import { GROUP_LIMITS } from "../../../contract/conversations/group-limits";
 import { navigateTo } from "../../application/navigation/routes";
 import { errorMessageOr, ReadableError } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
@@ -20,10 +21,6 @@ import {
 } from "../../community/pickers/person-choice";
 import { groupAddRefusal } from "./refusals";
 
-export const LONGEST_NAME = 60;
-/** With the one who makes the group they are fifty. */
-const MOST_PICKED = 49;
-
 interface NewGroupDialogProps {
   /** Picked from the start. */
   initial?: readonly Person[];
@@ -42,7 +39,8 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
   const toggle = (person: Person) => {
     const others = picked.filter(({ id }) => id !== person.id);
     if (others.length < picked.length) setPicked(others);
-    else if (picked.length < MOST_PICKED) setPicked([...picked, person]);
+    // Whoever makes the group is in it, too.
+    else if (picked.length < GROUP_LIMITS.members - 1) setPicked([...picked, person]);
   };
   const create = async () => {
     const ids = picked.map(({ id }) => id);
@@ -73,7 +71,7 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
         label="Group name"
         value={name}
         onValue={setName}
-        maxLength={LONGEST_NAME}
+        maxLength={GROUP_LIMITS.name}
         autoComplete="off"
         data-autofocus
       />

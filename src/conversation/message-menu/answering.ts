@@ -4,12 +4,12 @@ import type { MenuGroup } from "../../application/ui/menus/menu";
 import { useText } from "../../i18n/text";
 import { ReplyArrow } from "../message/arrows";
 import { useMessagePlace } from "../message/message-place";
-import { isTextMessage } from "../message/text-message";
+import { isAnswerable } from "../message/text-message";
 
 export function useAnswerEntries(message: LocalMessage): MenuGroup {
   const text = useText();
   const { reply, openThread, rights } = useMessagePlace();
-  if (!isTextMessage(message)) return [];
+  if (!isAnswerable(message)) return [];
   return [
     reply !== null &&
       rights.postNow && { label: text("msg_reply"), icon: ReplyArrow, onSelect: () => reply(message) },

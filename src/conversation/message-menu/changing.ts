@@ -6,7 +6,7 @@ import { useEngine } from "../../application/state/engine-context";
 import type { MenuGroup } from "../../application/ui/menus/menu";
 import { useText } from "../../i18n/text";
 import { useMessagePlace } from "../message/message-place";
-import { hasOwnWords, isTextMessage } from "../message/text-message";
+import { hasOwnWords, isAnswerable, isTextMessage } from "../message/text-message";
 import { DeleteDialog } from "../message-dialogs/delete-dialog";
 import type { ShowMessageDialog } from "../message-dialogs/message-dialog";
 
@@ -26,7 +26,7 @@ export function usePinEntries(message: LocalMessage): MenuGroup {
   const { moderate } = useMessagePlace().rights;
   const { pinned } = message;
   return [
-    isTextMessage(message) &&
+    isAnswerable(message) &&
       moderate && {
         label: text(pinned ? "msg_unpin" : "msg_pin"),
         icon: pinned ? PinOff : Pin,

@@ -7,7 +7,7 @@ import { useText } from "../../i18n/text";
 import { useMessagePlace } from "../message/message-place";
 import { QuickReactions } from "../message/reactions/quick-reaction-row";
 import { ReactionsDialog } from "../message/reactions/reactions-dialog";
-import { isTextMessage } from "../message/text-message";
+import { isAnswerable } from "../message/text-message";
 import type { ShowMessageDialog } from "../message-dialogs/message-dialog";
 
 /** The way to all other emoji opens where the menu hung. */
@@ -33,7 +33,7 @@ export function useQuickReactionEntries(
     onSelect: pickOther,
   };
   return [
-    isTextMessage(message) && rights.addReactions && { custom: <QuickReactions onPick={pick} more={more} /> },
+    isAnswerable(message) && rights.addReactions && { custom: <QuickReactions onPick={pick} more={more} /> },
   ];
 }
 

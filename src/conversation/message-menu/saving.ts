@@ -7,7 +7,7 @@ import { useAppState, useEngine, useServerFeature } from "../../application/stat
 import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
 import type { MenuGroup } from "../../application/ui/menus/menu";
 import { useText } from "../../i18n/text";
-import { isTextMessage } from "../message/text-message";
+import { isAnswerable } from "../message/text-message";
 import type { ShowMessageDialog } from "../message-dialogs/message-dialog";
 
 const ReminderDialog = lazyDialog(() => import("../message-dialogs/reminder-dialog"));
@@ -20,7 +20,7 @@ export function useSaveEntries(message: LocalMessage, show: ShowMessageDialog): 
   const saved = useAppState(({ nav }) =>
     nav[PERSONAL_WORKSPACE]?.saved?.find((item) => item.messageId === messageId),
   );
-  if (!isOffered || !isTextMessage(message)) return [];
+  if (!isOffered || !isAnswerable(message)) return [];
   const save = () =>
     void later(engine, { op: "save", conversationId, messageId, savedAt: Date.now(), remindAt: null });
   const forget = () => void later(engine, { op: "unsave", messageId });

@@ -23,7 +23,7 @@ import type { MenuRequest } from "../message-menu/message-menu";
 import { MessageOverlays, useMessageOverlays } from "./message-overlays";
 import { type MessagePlace, MessagePlaceProvider } from "./message-place";
 import { MessageTools } from "./message-tools";
-import { isTextMessage } from "./text-message";
+import { isAnswerable, isTextMessage } from "./text-message";
 import { useLongPress } from "./use-long-press";
 import { type RowGestures, useRowGestures } from "./use-row-gestures";
 
@@ -65,13 +65,14 @@ export function MessageActions({ place, find, editing, children }: MessageAction
     rowAt,
     swipe: (row) => {
       const message = messageOf(row);
-      const isOffered = isText(message) && reply && rights.postNow && getPreferences().swipeToReply;
+      const isOffered =
+        isIdle(message) && isAnswerable(message) && reply && rights.postNow && getPreferences().swipeToReply;
       return isOffered ? () => reply(message) : null;
     },
     doubleTap: (row) => {
       const message = messageOf(row);
       const { doubleTapReact, quickReaction } = getPreferences();
-      const isOffered = isText(message) && rights.addReactions && doubleTapReact;
+      const isOffered = isIdle(message) && isAnswerable(message) && rights.addReactions && doubleTapReact;
       return isOffered ? () => void react(engine, message, quickReaction) : null;
     },
   });

@@ -11,7 +11,7 @@ import { ForwardDialog } from "../message-menu/handing-on";
 import { ForwardArrow, ReplyArrow } from "./arrows";
 import { useMessagePlace } from "./message-place";
 import { QUICK_REACTIONS } from "./reactions/quick-reactions";
-import { hasOwnWords } from "./text-message";
+import { hasOwnWords, isAnswerable } from "./text-message";
 import "./message-tools.css";
 
 const MOST_REACTIONS = 3;
@@ -26,10 +26,11 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
   const engine = useEngine();
   const text = useText();
   const { rights, reply, openThread, edit, pickReaction } = useMessagePlace();
+  const canAnswer = isAnswerable(message);
   return (
     <div className="message-tools">
       <div role="toolbar" aria-label={text("msg_actions")} onKeyDown={moveAlong}>
-        {rights.addReactions && (
+        {canAnswer && rights.addReactions && (
           <>
             {QUICK_REACTIONS.slice(0, MOST_REACTIONS).map((emoji) => (
               <button
@@ -50,10 +51,10 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
             />
           </>
         )}
-        {rights.postNow && reply && (
+        {canAnswer && rights.postNow && reply && (
           <Tool icon={ReplyArrow} label={text("msg_reply")} onClick={() => reply(message)} />
         )}
-        {openThread && rights.startThreads && message.threadRootId === null && (
+        {canAnswer && openThread && rights.startThreads && message.threadRootId === null && (
           <Tool
             icon={MessageSquareText}
             label={text("msg_reply_thread")}

@@ -7,8 +7,10 @@ import { countPollVoters, pollVoterList, tallyPollVotes } from "../../applicatio
 import type { RichContent } from "../../application/messages/rich-content";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { useCommunityMemberDisplay } from "../../community/members/member-display";
 import { pluralize } from "../../i18n/pluralize";
 import { UserAvatar } from "../../people/look/user-avatar";
+import { useMessagePlace } from "./message-place";
 
 const PAGE = 50;
 
@@ -23,9 +25,11 @@ export function PollVotesDialog({ rich, poll, onClose }: PollVotesDialogProps) {
   const { userId: ownId } = engine.device;
   const users = useAppState((state) => state.users);
   const ownName = useAppState((state) => state.me?.displayName);
+  const { nicknames } = useCommunityMemberDisplay(useMessagePlace().orgId);
   const [answer, setAnswer] = useState("");
   const [most, setMost] = useState(PAGE);
-  const nameOf = (id: string) => (id === ownId ? ownName : users[id]?.displayName) || "Member";
+  const nameOf = (id: string) =>
+    nicknames.get(id) || (id === ownId ? ownName : users[id]?.displayName) || "Member";
   const voters = pollVoterList(rich, nameOf, answer || null);
   const shown = voters.slice(0, most);
   const wanted = shown.flatMap(({ userId }) => userId ?? []).join(" ");

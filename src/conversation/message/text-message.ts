@@ -6,6 +6,11 @@ export function isTextMessage({ kind, deleted }: Pick<LocalMessage, "kind" | "de
   return kind === "text" && !deleted;
 }
 
+/** What couldn't be sent, nobody has: a reaction or an answer to it would reach nobody either. */
+export function isAnswerable(message: Pick<LocalMessage, "kind" | "deleted" | "status">): boolean {
+  return isTextMessage(message) && message.status !== "FAILED";
+}
+
 /** A poll or a sticker has a text as well, which only stands in for it. */
 export function hasOwnWords(message: LocalMessage): boolean {
   return isTextMessage(message) && message.text !== "" && !isRichOnly(message.rich);

@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { senderNameOf } from "../../application/messages/sender-name";
 import { useAppState } from "../../application/state/engine-context";
+import { useMemberDisplayIn } from "../../community/members/member-display";
 import { formatListTime, machineTime } from "../../i18n/dates";
 import { useText } from "../../i18n/text";
 import "./message-link.css";
@@ -18,8 +19,9 @@ interface MessageLinkProps {
 
 export function MessageLink({ message, onOpen, children, tool }: MessageLinkProps) {
   const text = useText();
-  const { outgoing, sortTs } = message;
-  const name = useAppState(({ users }) => senderNameOf(message, users)) || text("react_someone");
+  const { conversationId, outgoing, sortTs } = message;
+  const { nicknames } = useMemberDisplayIn(conversationId);
+  const name = useAppState(({ users }) => senderNameOf(message, users, nicknames)) || text("react_someone");
   return (
     <li className={tool ? "message-link with-tool" : "message-link"}>
       <button type="button" onClick={onOpen}>

@@ -84,10 +84,12 @@ test("whoever listens hears for each message who speaks, and how far the own one
   expect(within(rowOf("4")).getByRole("img", { name: "Sending" })).toBeTruthy();
 });
 
-test("in a community, people go by their nickname in the colour of their highest role, also where they are quoted", async () => {
-  const engine = await show([makeMessage("1", 1), makeMessage("2", 2, { ...own, replyToId: "1" })], {
-    inCommunity: true,
-  });
+test("in a community, people go by their nickname in the colour of their highest role, whatever they do", async () => {
+  const reactions = { "👍": ["anna"] };
+  const answer = makeMessage("2", 2, { ...own, replyToId: "1", reactions });
+  const engine = await show([makeMessage("1", 1), answer], { inCommunity: true });
+  const typing = { c1: new Map([["anna", Date.now() + 60_000]]) };
+  act(() => engine.state.update((state) => ({ ...state, typing })));
   const customRoles = [
     { id: "low", name: "Low", color: "#112233", position: 2 },
     { id: "high", name: "High", color: "#e0218a", position: 1 },
@@ -97,12 +99,14 @@ test("in a community, people go by their nickname in the colour of their highest
   };
   act(() => invalidateMemberDisplay(engine, "o1"));
   const names = await waitFor(() => {
-    const found = screen.getAllByText("Duchess", { selector: ".sname, strong" });
+    const found = screen.getAllByText("Duchess", { selector: ".message-row :is(.sname, strong)" });
     expect(found).toHaveLength(2);
     return found;
   });
   const tones = names.map(({ style }) => style.getPropertyValue("--tone"));
   expect(tones).toEqual([readableColour("#e0218a"), readableColour("#e0218a")]);
+  expect(screen.getByText("Duchess is typing")).toBeTruthy();
+  expect(screen.getByRole("button", { name: /^👍 1.*Duchess/ })).toBeTruthy();
 });
 
 test("a message may have any id", async () => {
@@ -171,6 +175,16 @@ test("the tools beside a message open its menu without what they offer themselve
   fireEvent.click(tools.getByRole("button", { name: "More actions" }));
   expect(entries()).not.toContain("Reply");
   expect(entries()).not.toContain("React 👍");
+});
+
+test("what couldn't be sent offers nothing that others would have to get", async () => {
+  await show([makeMessage("1", 1, { ...own, status: "FAILED", serverTs: null })]);
+  fireEvent.contextMenu(rowOf("1"));
+  expect(entries()).toEqual(["Edit", "Forward…", "Copy text", "Message info", "Delete"]);
+  await userEvent.hover(rowOf("1"));
+  const tools = within(screen.getByRole("toolbar", { name: "Message actions", hidden: true }));
+  const names = tools.getAllByRole("button", { hidden: true }).map((tool) => tool.getAttribute("aria-label"));
+  expect(names).toEqual(["Edit", "Forward", "More actions"]);
 });
 
 test("calls and deleted messages offer nothing that doesn't apply", async () => {

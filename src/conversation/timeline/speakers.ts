@@ -4,11 +4,10 @@
  */
 import { useMemo, useState } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { isCommunityChannel } from "../../application/messages/posting-rules";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { selector } from "../../application/state/selector";
-import { type MemberDisplayInfo, useCommunityMemberDisplay } from "../../community/members/member-display";
+import { type MemberDisplayInfo, useMemberDisplayIn } from "../../community/members/member-display";
 import type { UserLook } from "../../people/look/user-look";
 import { roleColors } from "../panels/members/member-groups";
 import { commonStart } from "./common-start";
@@ -28,11 +27,7 @@ export type Speakers = ReadonlyMap<string, Speaker>;
 
 export function useSpeakers(conversationId: string, messages: readonly LocalMessage[]): Speakers {
   const ownId = useEngine().device.userId;
-  const orgId = useAppState(({ conversations }) => {
-    const conversation = conversations[conversationId];
-    return conversation && isCommunityChannel(conversation) ? conversation.orgId : null;
-  });
-  const display = useCommunityMemberDisplay(orgId);
+  const display = useMemberDisplayIn(conversationId);
   const [cast] = useState(createCast);
   const select = useMemo(() => cast(ownId, messages, display), [cast, ownId, messages, display]);
   return useAppState(select);

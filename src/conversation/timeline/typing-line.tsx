@@ -6,6 +6,7 @@ import { LoaderCircle } from "lucide-react";
 import { useEffect, useState } from "react";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
+import { useMemberDisplayIn } from "../../community/members/member-display";
 import { type Translate, useText } from "../../i18n/text";
 import "./typing-line.css";
 
@@ -21,7 +22,12 @@ export function ConversationTyping({ conversationId }: { conversationId: string 
     return () => clearInterval(timer);
   }, [typing]);
   const someone = useText()("react_someone");
-  const names = useAppState((state) => typingNames(state, typing, userId, now, someone), shallowEqual);
+  const { nicknames } = useMemberDisplayIn(conversationId);
+  const nameOf = ({ users }: AppState, id: string) => nicknames.get(id) || users[id]?.displayName || someone;
+  const names = useAppState(
+    (state) => typingNow(typing, userId, now).map((id) => nameOf(state, id)),
+    shallowEqual,
+  );
   const isRestoring = useAppState(({ history }) => history.status === "running");
   return names.length === 0 && isRestoring ? <RestoringLine /> : <TypingLine names={names} />;
 }
@@ -36,16 +42,8 @@ function RestoringLine() {
   );
 }
 
-function typingNames(
-  { users }: AppState,
-  typing: AppState["typing"][string] = new Map(),
-  ownId: string,
-  now: number,
-  someone: string,
-): string[] {
-  return [...typing]
-    .filter(([id, until]) => id !== ownId && until > now)
-    .map(([id]) => users[id]?.displayName || someone);
+function typingNow(typing: AppState["typing"][string] = new Map(), ownId: string, now: number): string[] {
+  return [...typing].filter(([id, until]) => id !== ownId && until > now).map(([id]) => id);
 }
 
 function TypingLine({ names }: { names: readonly string[] }) {

@@ -1,11 +1,10 @@
 /** What a community asks of people who would like to come in. */
 import { useId, useState } from "react";
+import { APPLICATION_LIMITS } from "../../../contract/communities/application-records";
 import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { applyToCommunity } from "./discover-api";
-
-const LONGEST_ANSWER = 1000;
 
 export interface Application {
   formId: string;
@@ -66,7 +65,7 @@ export function ApplicationQuestions({ application, questions }: ApplicationQues
           key={place}
           label={question}
           rows={2}
-          maxLength={LONGEST_ANSWER}
+          maxLength={APPLICATION_LIMITS.answer}
           autoFocus={place === 0}
           value={answers[place] ?? ""}
           onValue={(answer) => setAnswers({ ...answers, [place]: answer })}

@@ -51,7 +51,7 @@ export function ConnectStep({ status, isConnecting, onConnect, onCancel, onChoos
             </div>
             {isConnecting && window.vantroDesktop && (
               <p role="status">
-                Complete authorization in your browser, then select Open Vantro for Windows.{" "}
+                Complete authorization in your browser, then follow its link back to Vantro.{" "}
                 <button type="button" className="link-button" onClick={onCancel}>
                   Cancel authorization
                 </button>

@@ -48,8 +48,18 @@ function questionState({ title, options }: QuestionRow): RowState {
   return isNamed || isAnswered ? "unfinished" : "blank";
 }
 
+function answerState({ title, emoji, roleIds, channelIds }: AnswerRow): RowState {
+  if (isVisibleText(title)) return "whole";
+  return isVisibleText(emoji) || roleIds.length + channelIds.length > 0 ? "unfinished" : "blank";
+}
+
 export function unfinishedQuestions(typed: QuestionsDraft, saved: QuestionsDraft): Partial<QuestionsDraft> {
-  return { questions: keepUnfinished(typed.questions, saved.questions, questionState) };
+  const sent = typed.questions.filter((question) => questionState(question) === "whole");
+  const known = saved.questions.map((question, place) => {
+    const options = keepUnfinished(sent[place]?.options ?? [], question.options, answerState);
+    return { ...question, options };
+  });
+  return { questions: keepUnfinished(typed.questions, known, questionState) };
 }
 
 /** Leaves out what has no title, and questions without an answer. */

@@ -143,7 +143,8 @@ function LoopingVideo({ url, posterUrl, onFail }: LoopingVideoProps) {
       playsInline
       disablePictureInPicture
       tabIndex={-1}
-      onLoadedMetadata={({ currentTarget: { videoWidth: width, videoHeight: height } }) => {
+      // Also at the first frame: the file may have told another size than it has.
+      onResize={({ currentTarget: { videoWidth: width, videoHeight: height } }) => {
         if (!isShownSize({ width, height, frames: 1 })) onFail();
       }}
       onError={onFail}

@@ -1,5 +1,5 @@
 import { CREATOR_PLATFORM_LABELS, type CreatorPlatform } from "../../../contract/accounts/creator-platforms";
-import { formatTimeAgo } from "../../i18n/dates";
+import { formatTimeAgo, inText } from "../../i18n/dates";
 import type { CreatorApplication } from "./creators-api";
 
 export const CREATOR_STATUS_LABELS: Readonly<Record<CreatorApplication["status"], string>> = {
@@ -16,7 +16,7 @@ export function describeApplication({
   createdAt,
 }: Pick<CreatorApplication, "status" | "reason" | "createdAt">): string {
   const why = status === "rejected" && reason ? ` · ${reason}` : "";
-  return `Sent ${formatTimeAgo(createdAt)}${why}`;
+  return `Sent ${inText(formatTimeAgo(createdAt))}${why}`;
 }
 
 export function platformOptions(platforms: readonly CreatorPlatform[]) {

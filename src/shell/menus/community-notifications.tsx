@@ -14,8 +14,8 @@ import { useAppState, useEngine, useServerFeature } from "../../application/stat
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
 import { type MenuGroup, type MenuItem, menuChoices } from "../../application/ui/menus/menu";
 import { MUTE_DURATIONS } from "../../community/channels/waits";
+import { formatEnd } from "../../i18n/dates";
 import { CommunityNotificationsDialog } from "../sidebar/community/community-notifications-dialog";
-import { formatEndTime } from "./end-time";
 
 type Change = (change: Omit<PrefOp<"community">, "op">) => void;
 
@@ -63,6 +63,6 @@ function muteEntry(end: number | null, change: Change): MenuItem {
     }));
     return { label: "Mute community", icon: BellOff, submenu };
   }
-  const hint = end === MUTE_FOREVER ? undefined : `Until ${formatEndTime(end)}`;
+  const hint = end === MUTE_FOREVER ? undefined : `Until ${formatEnd(end)}`;
   return { label: "Unmute community", hint, icon: Bell, onSelect: () => change({ mutedUntil: null }) };
 }

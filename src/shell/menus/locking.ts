@@ -9,7 +9,7 @@ import {
   pauseOrLockCommunity,
 } from "../../community/moderation/safety";
 import { useOrgDetail } from "../../community/permissions/access";
-import { formatEndTime } from "./end-time";
+import { formatEnd } from "../../i18n/dates";
 
 export function useLockEntries({ id: orgId, lockedUntil, invitesPausedUntil }: Org): MenuGroup {
   const engine = useEngine();
@@ -23,7 +23,7 @@ export function useLockEntries({ id: orgId, lockedUntil, invitesPausedUntil }: O
   };
   const until = (isLock ? lockedUntil : invitesPausedUntil) ?? 0;
   if (until > Date.now()) {
-    const hint = `Locked until ${formatEndTime(until)}`;
+    const hint = `Locked until ${formatEnd(until)}`;
     return [{ label: "Unlock community", hint, icon: LockOpen, onSelect: () => change(null) }];
   }
   const meaning = isLock ? "Nobody new can join and only moderators can chat." : "Nobody new can join.";

@@ -10,6 +10,10 @@ import { countBucket } from "../../application/signals";
 const page = <Item extends v.GenericSchema>(item: Item) =>
   v.optional(record({ items: v.array(item), next: orNull(v.string()) }));
 
+/** With their nickname in a community, if only that has led to them. */
+const FoundPerson = v.intersect([UserSummary, record({ nickname: orNull(v.string()) })]);
+export type FoundPerson = v.InferOutput<typeof FoundPerson>;
+
 const FoundChannel = v.intersect([Conversation, record({ orgName: orNull(v.string()) })]);
 export type FoundChannel = v.InferOutput<typeof FoundChannel>;
 
@@ -17,7 +21,7 @@ const FoundWorkspace = record({ id: v.string(), name: shownName, myRole: orNull(
 export type FoundWorkspace = v.InferOutput<typeof FoundWorkspace>;
 
 const DirectoryResults = record({
-  people: page(UserSummary),
+  people: page(FoundPerson),
   channels: page(FoundChannel),
   workspaces: page(FoundWorkspace),
   groups: page(Conversation),

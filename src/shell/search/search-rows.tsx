@@ -2,13 +2,13 @@
 import { Building2, Compass, File as FileIcon, Pin } from "lucide-react";
 import type { ReactNode } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
-import type { UserSummary } from "../../../contract/people/people-records";
 import { shortened } from "../../../contract/text/cutting";
 import { textFinder } from "../../../contract/text/searching";
 import { openDirectConversation } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
 import { byRecentActivity } from "../../application/lists/conversation-lists";
 import { conversationDisplayName } from "../../application/lists/conversation-names";
+import { parseSearchQuery } from "../../application/lists/message-search";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { messagePreviewText } from "../../application/messages/message-preview";
 import { senderNameOf } from "../../application/messages/sender-name";
@@ -19,12 +19,13 @@ import { ChannelKindIcon } from "../../community/channels/channel-kinds";
 import { joinCommunityChannel } from "../../community/channels/channels-api";
 import { ConversationIcon } from "../../community/channels/conversation-title";
 import { openCommunity } from "../../community/open-community";
+import { excerptAround } from "../../conversation/panels/search/excerpt";
 import { formatListTime } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
 import { currentTexts } from "../../i18n/text";
 import { UserAvatar } from "../../people/look/user-avatar";
 import { PersonAvatar } from "../../people/person-summary";
-import type { FoundChannel, FoundWorkspace } from "./directory-search";
+import type { FoundChannel, FoundPerson, FoundWorkspace } from "./directory-search";
 import { type Found, fileFinder, type SearchTab } from "./use-search";
 
 const LONGEST_TEXT = 90;
@@ -82,9 +83,9 @@ export function searchSections(
       title: "People",
       rows: (directory.people?.items ?? []).map((person) => personRow(engine, person)),
     },
-    { id: "messages", title: "Messages", rows: messageRows(engine, state, messages) },
+    { id: "messages", title: "Messages", rows: messageRows(engine, state, messages, query) },
     { id: "files", title: "Files", rows: fileRows(engine, state, files, query) },
-    { id: "pinned", title: "Pinned", rows: messageRows(engine, state, pinned, true) },
+    { id: "pinned", title: "Pinned", rows: messageRows(engine, state, pinned, query, true) },
   ];
   return sections;
 }
@@ -160,13 +161,14 @@ function discoverRows(query: string): SearchRow[] {
   return [{ key: "discover", icon, title, subtitle: text("discover_heading"), open }];
 }
 
-function personRow(engine: Engine, person: UserSummary): SearchRow {
-  const { id, displayName, username } = person;
+function personRow(engine: Engine, person: FoundPerson): SearchRow {
+  const { id, displayName, username, nickname } = person;
+  const title = nickname ?? displayName;
   return {
     key: id,
-    icon: <PersonAvatar person={person} size={28} />,
-    title: displayName,
-    subtitle: `@${username}`,
+    icon: <PersonAvatar person={{ ...person, displayName: title }} size={28} />,
+    title,
+    subtitle: nickname ? `${displayName} · @${username}` : `@${username}`,
     open: async () => {
       navigateTo({ section: "dms", conversationId: await openDirectConversation(engine, id) });
     },
@@ -185,11 +187,13 @@ function messageRows(
   engine: Engine,
   state: AppState,
   messages: readonly LocalMessage[],
+  query: string,
   isPinned = false,
 ): SearchRow[] {
+  const words = parseSearchQuery(query).text;
   return inKnown(state, messages).map(({ message, conversation }) => {
     const { id, conversationId, senderUserId, sortTs } = message;
-    const text = message.text || messagePreviewText(message);
+    const { lead, match, rest } = excerptAround(message.text || messagePreviewText(message), words);
     const sender = state.users[senderUserId];
     const place = `${titleOf(engine, state, conversation)} · ${formatListTime(sortTs)}`;
     return {
@@ -205,7 +209,7 @@ function messageRows(
           size={28}
         />
       ),
-      title: shortened(text, LONGEST_TEXT),
+      title: shortened(lead + match + rest, LONGEST_TEXT),
       subtitle: isPinned ? `Pinned in ${place}` : `${senderName(message, state)} in ${place}`,
       open: () => goToMessage(engine, conversationId, id),
     };

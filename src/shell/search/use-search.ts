@@ -120,7 +120,8 @@ async function findByName(
     if (withDirectory) {
       return await searchDirectory(engine, text, { types, limit: tab === "all" ? FIRST_RESULTS : PAGE_SIZE });
     }
-    const people = types.includes("people") ? await searchUsers(engine, text) : [];
+    const known = types.includes("people") ? await searchUsers(engine, text) : [];
+    const people = known.map((person) => ({ ...person, nickname: null }));
     const isFound = textFinder(text);
     const workspaces = engine.state.get().orgs.filter(({ name }) => isFound(name));
     return { people: { items: people, next: null }, workspaces: { items: workspaces, next: null } };

@@ -116,7 +116,7 @@ export async function deleteForEveryone(
   await enqueueControl(engine, conversationId, { type: "delete", target: id });
 }
 
-/** The user's own alone, wherever they may write by now: nobody has to be told that it is gone. */
+/** Nobody else has seen it: it goes without a trace, wherever the user may write by now. */
 async function discardFailed(
   engine: Engine,
   { id, conversationId, threadRootId }: LocalMessage,

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { ServerMessage } from "../../../../contract/messages/message-records";
 import { makeEngine } from "../../../testing/engine";
 import { makeMessage } from "../../../testing/local-message";
@@ -7,7 +7,7 @@ import { ApiError } from "../../api/api";
 import { setReadingLatest } from "../reading/reading";
 import { readingPlace, viewedConversation } from "../reading/reading-place";
 import { ingest } from "./receive";
-import { loadAround, loadLatest, loadOlder, openConversation } from "./windows";
+import { loadAround, loadLatest, loadOlder, openConversation, reloadStretch } from "./windows";
 
 function said(conversationId: string, at: number): ServerMessage {
   return {
@@ -81,6 +81,22 @@ test("a jump shows the past without reading the present; one that fails changes 
   await loadLatest(engine, "a");
   setReadingLatest(engine, "a", true);
   expect([shown("a"), viewedConversation(engine)]).toEqual([["11", "12"], "a"]);
+});
+
+test("what is loaded anew stays out of the stretch that somebody jumps to meanwhile", async () => {
+  const { engine, shown } = await setUp();
+  await openConversation(engine, "a");
+  engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [11, 13]);
+  await reloadStretch(engine, "a");
+  expect(shown("a")).toEqual(["11", "13"]);
+
+  engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [11, 14]);
+  vi.spyOn(engine.store, "removeMessage").mockImplementationOnce(async () => {
+    engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [1, 2], true);
+    await loadAround(engine, "a", "a-1");
+  });
+  await reloadStretch(engine, "a");
+  expect(shown("a")).toEqual(["1", "2"]);
 });
 
 test("older pages come one at a time, go on where the last one ended, and say when they can't", async () => {

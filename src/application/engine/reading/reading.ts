@@ -1,5 +1,6 @@
 /** Marks as read what the user has really seen, and tells it to whom they want it told. */
 import type { Conversation } from "../../../../contract/conversations/conversation-records";
+import { GROUP_LIMITS } from "../../../../contract/conversations/group-limits";
 import { getPreferences } from "../../preferences/prefs";
 import { hasServerFeature } from "../../state/server-features";
 import { type Engine, engineMemory } from "../engine";
@@ -9,7 +10,6 @@ import { conversationSummary, NOTHING_UNREAD, updateSummary } from "./conversati
 import { readingPlace, viewedConversation } from "./reading-place";
 
 const READ_AFTER = 400;
-const MOST_MEMBERS_WITH_RECEIPTS = 20;
 
 const memory = engineMemory(() => ({
   timers: new Map<string, ReturnType<typeof setTimeout>>(),
@@ -91,5 +91,5 @@ function shouldSendReadReceipts(
   { type, memberCount, canPost }: Pick<Conversation, "type" | "memberCount" | "canPost">,
   isWanted: boolean,
 ): boolean {
-  return isWanted && type !== "CHANNEL" && memberCount <= MOST_MEMBERS_WITH_RECEIPTS && canPost;
+  return isWanted && type !== "CHANNEL" && memberCount <= GROUP_LIMITS.withReceipts && canPost;
 }

@@ -21,7 +21,8 @@ export function ModalDialog({ isWritten, ...frame }: ModalDialogProps) {
     else onClose();
   };
   const move = () => {
-    if (!wasLedAway() || !guard.isHeld()) onClose();
+    const isHeld = guard.isHeld() || questions.size > 0;
+    if (!wasLedAway() || !isHeld) onClose();
   };
   return (
     <DialogQuestions value={questions}>

@@ -1,7 +1,9 @@
 import { act, cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { leadAway } from "../../navigation/leaving";
 import { navigatePath, useRoute } from "../../navigation/routes";
+import { ModalDialog } from "./dialog";
 import { UnsavedChanges } from "./unsaved-changes";
 
 afterEach(cleanup);
@@ -63,6 +65,21 @@ it("takes the browser's step back only with a yes", async () => {
   screen.getByText("home");
   expect(window.location.pathname).toBe("/home");
 });
+
+it.each([true, false])(
+  "keeps a dialog open with what isn't saved when the app goes elsewhere: %s",
+  (unsaved) => {
+    const close = vi.fn();
+    render(
+      <ModalDialog title="Draft" onClose={close}>
+        <UnsavedChanges active={unsaved} />
+      </ModalDialog>,
+    );
+    act(() => leadAway(() => navigatePath("/home")));
+    expect(window.location.pathname).toBe("/home");
+    expect(close).toHaveBeenCalledTimes(unsaved ? 0 : 1);
+  },
+);
 
 it("has the person asked before the window closes", () => {
   const mayClose = () => window.dispatchEvent(new Event("beforeunload", { cancelable: true }));

@@ -8,8 +8,8 @@ export function intoNewFields(add: () => void) {
     const around = currentTarget.closest<HTMLElement>('form, [role="dialog"], main') ?? document.body;
     const known = new Set(around.querySelectorAll("*"));
     flushSync(add);
-    stopsIn(around)
-      .find((stop) => !known.has(stop))
-      ?.focus();
+    const fresh = stopsIn(around).filter((stop) => !known.has(stop));
+    // An emoji may stand before the words, and may be left out.
+    (fresh.find((stop) => !stop.matches(".emoji")) ?? fresh[0])?.focus();
   };
 }

@@ -1,10 +1,10 @@
 /** A bare page of dialogs and menus, on which a real browser shows where they open and where the focus goes. */
 import { useState } from "react";
 import { createRoot } from "react-dom/client";
+import "../../../styles/main.css";
 import { fitImageToJpeg } from "../../../media/pictures/fit-image";
 import { ModalDialog } from "../dialogs/dialog";
 import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../menus/menu";
-import "../../../styles/main.css";
 
 function OverlayPage() {
   const menu = useMenuAnchor();

@@ -1,6 +1,7 @@
 /** The call over the whole window. */
 import { Minimize2, Volume2 } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
 import { onRouteChange } from "../../../application/navigation/routes";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { useFocusTrap } from "../../../application/ui/focus";
@@ -16,8 +17,8 @@ import { orderParticipantsByHand } from "./people-order";
 import { RaiseHandButton, RoomPeopleButton, RoomPeopleList } from "./room-people";
 import "./call-stage.css";
 
-/** News stands above it. */
-const BEHIND = ".shell > :not(.top-bar, .news-line), .top-bar > :not(.news-line)";
+/** News stands above it, and so do the dialogs that open later. */
+const BEHIND = ".shell > :not(.top-bar, .news-line), .top-bar > :not(.news-line), .scrim, .media-viewer";
 
 export function CallStage() {
   const engine = useEngine();
@@ -35,7 +36,7 @@ export function CallStage() {
   useEffect(() => onRouteChange(() => setMinimized(engine, true)), [engine]);
 
   const showsPeople = isVoiceRoom && isPeopleOpen && !isEnded;
-  return (
+  return createPortal(
     <section
       ref={stage}
       className={showsPeople ? "call-stage with-people" : "call-stage"}
@@ -77,6 +78,7 @@ export function CallStage() {
           )
         }
       />
-    </section>
+    </section>,
+    document.body,
   );
 }

@@ -50,18 +50,23 @@ it("hands pasted files to the transfers with the text and whom it calls, and bri
   await vi.waitFor(() => expect([field().value, waiting()]).toEqual(["Here\nAnd more", []]));
 });
 
-it("brings the text back after a crash while its files were on their way, and asks for them again", async () => {
-  const engine = await openComposer(GROUP);
+/** Answers with the account as it is after the next start. */
+async function crashWhileSending(text: string, props: { threadRoot?: string } = {}) {
+  const engine = await openComposer(GROUP, { props });
   vi.spyOn(getTransferManager(engine), "start").mockReturnValue(new Promise(() => {}));
   paste([NOTES]);
   await vi.waitFor(() => expect(waiting()).toHaveLength(1));
-  type("Here");
+  type(text);
   press("Enter");
   await vi.waitFor(async () => expect(await engine.store.getValue("unsentTexts")).toBeTruthy());
   cleanup();
-
   const restarted = await makeEngine({ state: engine.state.get(), disk: engine.disk });
   await restoreUnsentTexts(restarted);
+  return restarted;
+}
+
+it("brings the text back after a crash while its files were on their way, and asks for them again", async () => {
+  const restarted = await crashWhileSending("Here");
   await openComposer(GROUP, { engine: restarted });
   expect(field().value).toBe("Here");
   screen.getByText("Vantro closed before this was sent. Choose the file again: notes.txt");
@@ -70,17 +75,7 @@ it("brings the text back after a crash while its files were on their way, and as
 
 it("brings a reply back into its thread after a crash, and not into the conversation around it", async () => {
   const thread = { threadRoot: "m1" };
-  const engine = await openComposer(GROUP, { props: thread });
-  vi.spyOn(getTransferManager(engine), "start").mockReturnValue(new Promise(() => {}));
-  paste([NOTES]);
-  await vi.waitFor(() => expect(waiting()).toHaveLength(1));
-  type("Between us");
-  press("Enter");
-  await vi.waitFor(async () => expect(await engine.store.getValue("unsentTexts")).toBeTruthy());
-  cleanup();
-
-  const restarted = await makeEngine({ state: engine.state.get(), disk: engine.disk });
-  await restoreUnsentTexts(restarted);
+  const restarted = await crashWhileSending("Between us", thread);
   await openComposer(GROUP, { engine: restarted });
   expect(field().value).toBe("");
   cleanup();

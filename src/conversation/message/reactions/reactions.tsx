@@ -5,6 +5,7 @@ import { parseLoneShortcode } from "../../../../contract/messages/expression-rul
 import { react } from "../../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { useEngine } from "../../../application/state/engine-context";
+import { useCommunityMemberDisplay } from "../../../community/members/member-display";
 import { ReactionEmoji } from "../../../expressions/emoji/reaction-emoji";
 import { useText } from "../../../i18n/text";
 import { focusMessage } from "../focus-message";
@@ -66,6 +67,7 @@ function ReactionChip({ message, emoji, userIds, onShowAll }: ReactionChipProps)
   const engine = useEngine();
   const text = useText();
   const { rights, orgId } = useMessagePlace();
+  const { nicknames } = useCommunityMemberDisplay(orgId);
   const tooltipId = useId();
   const chip = useRef<HTMLButtonElement>(null);
   const { isShown, show, hide, showSoon } = useDelayedTip();
@@ -78,7 +80,7 @@ function ReactionChip({ message, emoji, userIds, onShowAll }: ReactionChipProps)
   const keep = (event: SyntheticEvent) => event.stopPropagation();
   // As the names are known by now: hundreds of chips in a timeline can't follow everybody.
   const { userId } = engine.device;
-  const who = reactorsOf(userIds, userId, engine.state.get().users, text)
+  const who = reactorsOf(userIds, userId, engine.state.get().users, nicknames, text)
     .map(({ name }) => name)
     .join(", ");
   const name = parseLoneShortcode(emoji) ?? emoji;

@@ -2,7 +2,7 @@
 import { type ReactNode, useMemo, useState } from "react";
 import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import type { LocalMessage } from "../../../application/messages/local-message";
-import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { useEngine } from "../../../application/state/engine-context";
 import { useAsyncData } from "../../../application/ui/data/async-data";
 import { SearchField } from "../../../application/ui/forms/search-field";
 import { SkeletonRows } from "../../../application/ui/skeleton";
@@ -11,7 +11,7 @@ import { isImageAttachment } from "../../../media/file-types";
 import { CollectionControls } from "../collections/collection-controls";
 import { useMessageCollection } from "../collections/use-message-collection";
 import { bulkSaveKey } from "../gallery/bulk-save";
-import { FileView, senderNameOf } from "../gallery/file-view";
+import { FileView, useSenderNames } from "../gallery/file-view";
 import {
   collectConversationMedia,
   filterAttachmentsByName,
@@ -44,7 +44,7 @@ export function MediaTab({ conversation }: FileTabProps) {
   const [type, setType] = useState<MediaType>("all");
   const [typed, setTyped] = useState("");
   const { collection, gallery, loaded } = useGalleryPage(conversation.id, "media");
-  const users = useAppState((state) => state.users);
+  const senderNameOf = useSenderNames(conversation.id);
   const items = filterAttachmentsByName(gallery.media, typed).filter((item) => isOfType(item, type));
   const isSettled = !collection.loading && !collection.error;
   return (
@@ -59,7 +59,7 @@ export function MediaTab({ conversation }: FileTabProps) {
         onValue={setTyped}
       />
       {items.length === 0 && isSettled && <p className="panel-note">No photos or videos on this page.</p>}
-      <GalleryViewerProvider items={gallery.media} senderNameOf={(item) => senderNameOf(item, users)}>
+      <GalleryViewerProvider items={gallery.media} senderNameOf={senderNameOf}>
         {/* What was asked for begins at its beginning. */}
         <Files key={`${type} ${typed}`} conversationId={conversation.id} items={items} most={PAGE} tiles />
       </GalleryViewerProvider>

@@ -1,10 +1,9 @@
 /** The addresses that people gave in the messages that are loaded. */
 import { Link } from "lucide-react";
 import type { Conversation } from "../../../../contract/conversations/conversation-records";
-import { useAppState } from "../../../application/state/engine-context";
 import { SafeLink } from "../../../application/ui/links/safe-link";
 import { formatListTime } from "../../../i18n/dates";
-import { senderNameOf } from "../gallery/file-view";
+import { useSenderNames } from "../gallery/file-view";
 import type { GalleryLink } from "../gallery/gallery-items";
 import { useShowMessage } from "../use-show-message";
 import { ShowInChatButton } from "./show-in-chat-button";
@@ -37,7 +36,7 @@ export function LinksTab({ conversation, links }: LinksTabProps) {
 }
 
 function LinkRow({ link, onShow }: { link: GalleryLink; onShow: () => void }) {
-  const name = useAppState(({ users }) => senderNameOf(link, users));
+  const name = useSenderNames(link.conversationId)(link);
   const { url, domain, at } = link;
   return (
     <li className="links-tab-row">

@@ -7,6 +7,7 @@ import { useAppState, useEngine } from "../../../application/state/engine-contex
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { LongList } from "../../../application/ui/lists/long-list";
 import { SkeletonRows } from "../../../application/ui/skeleton";
+import { useCommunityMemberDisplay } from "../../../community/members/member-display";
 import { UserAvatar } from "../../../people/look/user-avatar";
 import { UserDisplayName } from "../../../people/look/user-name";
 import { openProfileCard } from "../../../people/profile/open-profile";
@@ -30,9 +31,15 @@ export function MembersTab({ conversation, showAdd = false }: MembersTabProps) {
   // Any other channel is open: whoever is taken out can come in again.
   const mayRemove = canManage && (type === "GROUP" || kind === "PRIVATE");
   const [leaving, setLeaving] = useState<KnownUser | null>(null);
-  const nameOf = ({ id }: Membership) => state.get().users[id]?.displayName ?? "";
+  const { nicknames } = useCommunityMemberDisplay(type === "CHANNEL" ? orgId : null);
+  const nameOf = ({ id }: Membership) => nicknames.get(id) ?? state.get().users[id]?.displayName ?? "";
   const row = (member: Membership) => (
-    <MemberLine member={member} orgId={orgId} onRemove={mayRemove ? setLeaving : undefined} />
+    <MemberLine
+      member={member}
+      orgId={orgId}
+      nickname={nicknames.get(member.id)}
+      onRemove={mayRemove ? setLeaving : undefined}
+    />
   );
   return (
     <section aria-label="Members">
@@ -82,17 +89,19 @@ interface MemberLineProps {
   member: Membership;
   /** Null outside communities. */
   orgId: string | null;
+  nickname: string | undefined;
   /** For those who may. */
   onRemove?: (user: KnownUser) => void;
 }
 
-function MemberLine({ member, orgId, onRemove }: MemberLineProps) {
+function MemberLine({ member, orgId, nickname, onRemove }: MemberLineProps) {
   const engine = useEngine();
   const { id, role, orgRole } = member;
   const user = useAppState(({ users }) => users[id]);
   if (!user) return null;
   const isMe = id === engine.device.userId;
-  const { displayName, username, avatarColor, photoRev, online, presence } = user;
+  const { username, avatarColor, photoRev, online, presence } = user;
+  const displayName = nickname ?? user.displayName;
   const places = [
     `@${username}`,
     role === "ADMIN" && "admin",

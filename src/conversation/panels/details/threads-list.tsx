@@ -7,6 +7,7 @@ import { EmptyState } from "../../../application/ui/empty-state";
 import { SearchField } from "../../../application/ui/forms/search-field";
 import { MascotArt } from "../../../application/ui/pictures/mascot-art";
 import { SkeletonRows } from "../../../application/ui/skeleton";
+import { useMemberDisplayIn } from "../../../community/members/member-display";
 import { formatTimeAgo } from "../../../i18n/dates";
 import { pluralize } from "../../../i18n/pluralize";
 import { CollectionControls } from "../collections/collection-controls";
@@ -70,6 +71,7 @@ export function ThreadsList({ conversation, section }: Pick<PanelProps, "convers
         {shown.map((thread) => (
           <ThreadRow
             key={thread.rootId}
+            conversationId={conversationId}
             thread={thread}
             onOpen={() => navigateTo({ section, conversationId, panel: "thread", threadRoot: thread.rootId })}
           />
@@ -79,9 +81,18 @@ export function ThreadsList({ conversation, section }: Pick<PanelProps, "convers
   );
 }
 
-function ThreadRow({ thread, onOpen }: { thread: ThreadSummary; onOpen: () => void }) {
+interface ThreadRowProps {
+  conversationId: string;
+  thread: ThreadSummary;
+  onOpen: () => void;
+}
+
+function ThreadRow({ conversationId, thread, onOpen }: ThreadRowProps) {
   const { title, sender, replies, lastReplyTs } = thread;
-  const known = useAppState(({ users }) => sender && users[sender.id]?.displayName);
+  const { nicknames } = useMemberDisplayIn(conversationId);
+  const known = useAppState(
+    ({ users }) => sender && (nicknames.get(sender.id) ?? users[sender.id]?.displayName),
+  );
   const name = sender?.isMe ? "You" : (known ?? "Someone");
   return (
     <li>

@@ -16,7 +16,7 @@ vi.mock("../../../media/transfers/download", () => ({
 
 const item = (id: string, name: string, size = 1): GalleryFile => {
   const ref = { id, name, size, mime: "image/png", key: "", nonce: "", sha256: "", chunk: 4096 };
-  return { ref, messageId: "m", senderUserId: "ben", outgoing: false, at: 1 };
+  return { ref, conversationId: "c", messageId: "m", senderUserId: "ben", outgoing: false, at: 1 };
 };
 
 test.each([

@@ -1,7 +1,7 @@
 /** A file of the conversation with whom it came from, as the details and the dialog for saving several show it. */
 import type { ReactNode } from "react";
-import type { AppState } from "../../../application/state/app-state";
 import { useAppState } from "../../../application/state/engine-context";
+import { useMemberDisplayIn } from "../../../community/members/member-display";
 import { formatDayLabel } from "../../../i18n/dates";
 import { Attachment } from "../../../media/views/message-attachments";
 import type { GalleryFile } from "./gallery-items";
@@ -9,8 +9,11 @@ import "./file-view.css";
 
 type Sender = Pick<GalleryFile, "outgoing" | "senderUserId">;
 
-export function senderNameOf({ outgoing, senderUserId }: Sender, users: AppState["users"]): string {
-  return outgoing ? "You" : (users[senderUserId]?.displayName ?? "Unknown");
+export function useSenderNames(conversationId: string): (sender: Sender) => string {
+  const users = useAppState((state) => state.users);
+  const { nicknames } = useMemberDisplayIn(conversationId);
+  return ({ outgoing, senderUserId }) =>
+    outgoing ? "You" : (nicknames.get(senderUserId) ?? users[senderUserId]?.displayName ?? "Unknown");
 }
 
 interface FileViewProps {
@@ -20,7 +23,7 @@ interface FileViewProps {
 }
 
 export function FileView({ item, children }: FileViewProps) {
-  const name = useAppState(({ users }) => senderNameOf(item, users));
+  const name = useSenderNames(item.conversationId)(item);
   return (
     <div className="file-view">
       <Attachment file={item.ref} />

@@ -7,6 +7,7 @@ import { isGalleryMedia, isVoiceMessageAttachment } from "../../../media/views/a
 import { textPieces } from "../../text/text-pieces";
 
 interface Origin {
+  conversationId: string;
   messageId: string;
   senderUserId: string;
   outgoing: boolean;
@@ -28,7 +29,8 @@ export interface GalleryLink extends Origin {
   domain: string;
 }
 
-const originOf = ({ id, senderUserId, outgoing, sortTs }: LocalMessage): Origin => ({
+const originOf = ({ id, conversationId, senderUserId, outgoing, sortTs }: LocalMessage): Origin => ({
+  conversationId,
   messageId: id,
   senderUserId,
   outgoing,

@@ -1,11 +1,10 @@
 /** Everything that a conversation holds besides words, to look through and to save. */
 import { useState } from "react";
-import { useAppState } from "../../../application/state/engine-context";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { Tabs } from "../../../application/ui/tabs";
 import { bulkSaveKey } from "./bulk-save";
 import { BulkSaveBar, type BulkSelection } from "./bulk-save-bar";
-import { FileView, senderNameOf } from "./file-view";
+import { FileView, useSenderNames } from "./file-view";
 import type { ConversationGallery, GalleryFile } from "./gallery-items";
 import { GalleryViewerProvider } from "./gallery-viewer";
 import "./media-and-files-dialog.css";
@@ -25,16 +24,12 @@ export function MediaAndFilesDialog({ gallery, onClose }: MediaAndFilesDialogPro
   );
   const [count, setCount] = useState(PAGE);
   const [selected, select] = useState<BulkSelection["selected"]>(null);
-  const users = useAppState((state) => state.users);
+  const senderNameOf = useSenderNames(all[0]?.conversationId ?? "");
   const shown = gallery[view].slice(0, count);
   const rest = gallery[view].length - shown.length;
   return (
     <ModalDialog title="Media and files" wide onClose={onClose}>
-      <GalleryViewerProvider
-        items={media}
-        senderNameOf={(item) => senderNameOf(item, users)}
-        selecting={selected !== null}
-      >
+      <GalleryViewerProvider items={media} senderNameOf={senderNameOf} selecting={selected !== null}>
         <div className="media-and-files-dialog">
           {selected ? (
             <BulkSaveBar items={all} selected={selected} onSelect={select} />

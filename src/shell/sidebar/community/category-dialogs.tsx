@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { CHANNEL_LIMITS } from "../../../../contract/communities/channel-limits";
 import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
@@ -10,7 +11,6 @@ import { NameField } from "../../../application/ui/forms/name-field";
 import { useSameRequest } from "../../../application/ui/forms/same-request";
 import { createCategory, deleteCategory, renameCategory } from "../../../community/channels/channels-api";
 
-const LONGEST_NAME = 60;
 const describeSaving = describeWith("Couldn't save the category.");
 const describeDeleting = describeWith("Couldn't delete the category.");
 
@@ -49,7 +49,7 @@ export function CategoryDialog({ orgId, category, onClose }: CategoryDialogProps
         label="Category name"
         hint="Channels you put in it can follow its permissions, so you can open or close a whole group at once."
         placeholder="e.g. Projects"
-        maxLength={LONGEST_NAME}
+        maxLength={CHANNEL_LIMITS.name}
         value={name}
         onValue={setName}
         dir="auto"

@@ -1,8 +1,8 @@
 /** A long list between other things, in which a real browser shows what is drawn and where the reader stands. */
 import { useState } from "react";
 import { createRoot } from "react-dom/client";
-import { LongList } from "../long-list";
 import "../../../../styles/main.css";
+import { LongList } from "../long-list";
 
 interface Entry {
   id: number;
