@@ -70,6 +70,8 @@ function applyJoinPreferences(calls: CallManager): void {
   calls.patch({ deafened: true, micOn: false });
 }
 
+const SHARE_LOST = "The connection was lost for a moment, and your screen isn't shared any more. Share it again.";
+
 /** What the user has turned off stays off: not a moment of it is sent. */
 export async function connectSession(
   calls: CallManager,
@@ -99,6 +101,7 @@ export async function connectSession(
     shareAudio: false,
     shareStats: null,
   });
+  if (call.screenSharing) calls.patch({ notice: SHARE_LOST });
   refreshCall(calls);
   awaitPeer(calls);
 }

@@ -114,12 +114,12 @@ it("whoever is writing goes on writing after anything they press in a call", asy
     const button = screen.getByRole("button", { name });
     button.focus();
     fireEvent.click(button);
-    // Browsers take the focus from what is disabled, and tell of it.
-    button.blur();
-    fireEvent.focusOut(document.body, { relatedTarget: null });
   };
-  const writes = () =>
-    vi.waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText("Message")));
+  // Browsers tell of a focus that is lost.
+  const writes = () => {
+    fireEvent.focusOut(document.body, { relatedTarget: null });
+    return vi.waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText("Message")));
+  };
 
   screen.getByLabelText("Message").focus();
   become({ phase: "incoming" });
@@ -134,6 +134,7 @@ it("whoever is writing goes on writing after anything they press in a call", asy
   pressByHand("Minimise the call");
   await writes();
   pressByHand("Hang up");
+  become({ phase: "idle" });
   await writes();
 });
 

@@ -229,6 +229,20 @@ it("keeps with a draft whom it answers, and what its names mean, also after a re
   expect(namedIn(written)).toEqual({ rich: { customEmoji: [PARROT] }, roleMentions: ["r1"] });
 });
 
+it("takes the typed name of a community's emoji for the emoji", async () => {
+  const about = { kind: "emoji", createdAt: 1 };
+  const engine = await openComposer(CHANNEL, {
+    state: { server: { features: ["community-expressions"] } as never },
+    answers: { "GET /v1/orgs/o1/expressions": { expressions: [{ ...PARROT, ...about }] } },
+  });
+  type("At 10:30 :par");
+  await vi.waitFor(() => expect(engine.requests.at(-1)?.route).toContain("/expressions"));
+  await act(async () => {});
+  type("At 10:30 :parrot: or :lion:");
+  press("Enter");
+  await vi.waitFor(() => expect(sent(engine)).toMatchObject([{ customEmoji: [PARROT] }]));
+});
+
 const until = () => Date.now() + 5 * 60_000;
 const rulesChannel = { channelId: "c1", required: true, count: 1, agreedAt: null, mustAgree: false };
 

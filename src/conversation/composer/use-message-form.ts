@@ -16,6 +16,7 @@ import { typeInto } from "./type-into";
 import { type Outgoing, useOutgoing } from "./use-outgoing";
 import { useSendMessage } from "./use-send-message";
 import { useStrayWords } from "./use-stray-words";
+import { useTypedEmoji } from "./use-typed-emoji";
 import { useWriting, type Writing } from "./writing";
 
 /** There the focus opens no keyboard over half of the screen. */
@@ -63,6 +64,7 @@ export function useMessageForm(props: MessageFormProps, isRecording: boolean): M
   const engine = useEngine();
   const field = useRef<HTMLTextAreaElement>(null);
   const { writing, text } = useWriting(conversationId, threadRoot);
+  useTypedEmoji(writing, text, conversation.type === "CHANNEL" ? conversation.orgId : null);
   const picked = usePickedFiles(threadRoot ?? conversationId, abilities.attach);
   const preparation = useFilePreparation();
   const outgoing = useOutgoing({ conversationId, threadRoot, replyTo, onCancelReply });

@@ -114,6 +114,13 @@ export class Writing {
     this.emoji.set(ref.name, ref);
   }
 
+  /** One of the same name that was picked from another community stays. */
+  nameEmoji(own: readonly CustomExpressionRef[], text: string): void {
+    for (const ref of extractCustomEmoji(own, text)) {
+      if ((this.emoji.get(ref.name) ?? ref).orgId === ref.orgId) this.pickEmoji(ref);
+    }
+  }
+
   /** It stays in the draft until `letGo`. */
   take(): Written {
     const written = this.current();

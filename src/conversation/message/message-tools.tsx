@@ -28,7 +28,7 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
   const { rights, reply, openThread, edit, pickReaction } = useMessagePlace();
   const canAnswer = isAnswerable(message);
   return (
-    <div className="message-tools">
+    <div ref={placeTools} className="message-tools">
       <div role="toolbar" aria-label={text("msg_actions")} onKeyDown={moveAlong}>
         {canAnswer && rights.addReactions && (
           <>
@@ -36,7 +36,7 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
               <button
                 key={emoji}
                 type="button"
-                className="icon-button"
+                className="icon-button message-tools-quick"
                 aria-label={`React ${emoji}`}
                 title={`React ${emoji}`}
                 onClick={() => void react(engine, message, emoji)}
@@ -69,6 +69,38 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
       </div>
     </div>
   );
+}
+
+const GAP = 8;
+/** A line is higher than its letters. */
+const SLACK = 4;
+
+/** Above the message they cover the end of the one before. Most leave room beside their first line. */
+function placeTools(tools: HTMLElement | null): void {
+  const row = tools?.parentElement;
+  const bar = tools?.firstElementChild;
+  if (!row || !bar) return;
+  tools.classList.add("beside");
+  const { left, right, bottom } = bar.getBoundingClientRect();
+  const isInTheWay = (box: DOMRect) =>
+    box.top < bottom - SLACK && box.left < right + GAP && box.right > left - GAP;
+  if (contentBoxes(row, tools).some(isInTheWay)) tools.classList.remove("beside");
+}
+
+/** Of the words and pictures themselves: what is around them takes the whole line. */
+function contentBoxes(row: HTMLElement, tools: HTMLElement): DOMRect[] {
+  const boxes: DOMRect[] = [];
+  const walker = document.createTreeWalker(row, NodeFilter.SHOW_TEXT);
+  const words = document.createRange();
+  while (walker.nextNode()) {
+    if (tools.contains(walker.currentNode)) continue;
+    words.selectNode(walker.currentNode);
+    boxes.push(...words.getClientRects());
+  }
+  const pictures = [...row.querySelectorAll("img, video, canvas")].filter(
+    (element) => !tools.contains(element),
+  );
+  return [...boxes, ...pictures.map((element) => element.getBoundingClientRect())];
 }
 
 function moveAlong(event: KeyboardEvent<HTMLElement>): void {
