@@ -161,9 +161,12 @@ describe("leaving", () => {
     await other.page.keyboard.press("Control+Q");
     const box = await other.page.context().waitForEvent("page");
     await box.getByText("Finish calls and transfers before quitting.").waitFor();
-    await box.getByRole("button", { name: "Keep Vantro open" }).click();
+    // Either window may be gone before the mouse or the key comes up again.
+    await box
+      .getByRole("button", { name: "Keep Vantro open" })
+      .click()
+      .catch(() => {});
     await other.page.evaluate(() => window.vantroDesktop?.setBusy(false));
-    // The window goes before the key comes up again.
     await other.page.keyboard.press("Control+Q").catch(() => {});
     expect(await other.ended).toBe(0);
     await expect.poll(() => programsUsing(other.profile)).toEqual([]);

@@ -102,6 +102,8 @@ test("only managers change a community's emoji, and only to what fits", async ()
 test("GIFs are found by their words, page by page, and may be sent", async () => {
   const search = (q: string) => ask(service, ada, "POST /v1/gifs/search", { q });
   expect((await search("coff")).results).toMatchObject([{ title: "Pipkin needs coffee" }]);
+  // What stands in the picture.
+  expect((await search("yay")).results).toMatchObject([{ title: "Pipkin jumps for joy" }]);
   expect((await search("no such gif")).results).toEqual([]);
   const first = await ask(service, ada, "POST /v1/gifs/trending", {});
   const second = await ask(service, ada, "POST /v1/gifs/trending", { pos: first.next });

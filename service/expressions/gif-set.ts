@@ -1,26 +1,26 @@
 /// <reference types="vite/types/importMeta.d.ts" />
-/** The GIFs that the project draws itself, with the words by which people look for them. */
+/** The GIFs that the project draws itself, with more words by which people look for them. */
 import { foldText } from "../../contract/text/searching";
 
-/** What is popular comes first. */
+/** What is popular comes first. The name is what stands in the picture. */
 const GIFS: readonly (readonly [name: string, title: string, words: string])[] = [
   ["hello", "Pipkin waves hello", "hi hey morning greetings welcome"],
   ["yay", "Pipkin jumps for joy", "happy excited party celebrate hooray woohoo"],
   ["love", "Pipkin sends love", "heart hearts hug thanks thank you care"],
   ["yes", "Pipkin says yes", "agree ok okay nod sure"],
   ["nope", "Pipkin says nope", "no disagree never"],
-  ["shipped", "Pipkin takes off", "shipped rocket launch release deploy space"],
-  ["hmm", "Pipkin wonders", "hmm confused thinking question what"],
+  ["shipped", "Pipkin takes off", "rocket launch release deploy space"],
+  ["hmm", "Pipkin wonders", "confused thinking question what"],
   ["dance", "Pipkin dances", "dancing music party fun"],
-  ["we-did-it", "Pipkin waves a flag", "we did it win won success team congrats"],
-  ["coffee-first", "Pipkin needs coffee", "coffee first morning tired monday break"],
-  ["good-night", "Pipkin sleeps", "good night sleep tired zzz"],
-  ["oh-no", "Pipkin in the rain", "oh no sad sorry bad luck weather"],
-  ["any-news", "Pipkin peeks out", "any news waiting update hello there"],
-  ["wheee", "Pipkin spins", "wheee fun weekend dizzy cartwheel"],
-  ["one-more-round", "Pipkin plays", "one more round gaming game play gamer"],
-  ["growing", "Pipkin grows", "growing plant sprout garden progress"],
-  ["bye", "Pipkin says bye", "bye goodbye see you later leaving"],
+  ["we-did-it", "Pipkin waves a flag", "win won success team congrats"],
+  ["coffee-first", "Pipkin needs coffee", "morning tired monday break"],
+  ["good-night", "Pipkin sleeps", "sleep tired zzz"],
+  ["oh-no", "Pipkin in the rain", "sad sorry bad luck weather"],
+  ["any-news", "Pipkin peeks out", "waiting update hello there"],
+  ["wheee", "Pipkin spins", "fun weekend dizzy cartwheel"],
+  ["one-more-round", "Pipkin plays", "gaming game play gamer"],
+  ["growing", "Pipkin grows", "plant sprout garden progress"],
+  ["bye", "Pipkin says bye", "goodbye see you later leaving"],
 ];
 
 export const GIF_NAMES: readonly string[] = GIFS.map(([name]) => name);
@@ -32,8 +32,8 @@ export function gifTitle(name: string): string {
 /** Every word of the query has to begin a word of the GIF. */
 export function findGifs(query: string): readonly string[] {
   const terms = foldText(query).split(/\s+/).filter(Boolean);
-  const found = GIFS.filter(([, title, words]) => {
-    const known = `${title} ${words}`.toLowerCase().split(" ");
+  const found = GIFS.filter(([name, title, words]) => {
+    const known = `${name} ${title} ${words}`.toLowerCase().split(/[ -]/);
     return terms.every((term) => known.some((word) => word.startsWith(term)));
   });
   return found.map(([name]) => name);

@@ -30,14 +30,23 @@ test("messages are found without the accents of their words, and with them", asy
 
 test("words that an earlier version kept with their accents are found after the next start", async () => {
   await say(service, ada, general, "Crème brûlée");
+  const removed = await say(service, ada, general, "Crème fraîche");
   await service.restart(() => {
     const database = new Libsql(join(service.data, "service.db"));
-    const asBefore = "replace(replace(id, 'creme', 'crème'), 'brulee', 'brûlée')";
+    const asBefore =
+      "replace(replace(replace(id, 'creme', 'crème'), 'brulee', 'brûlée'), 'fraiche', 'fraîche')";
     database.exec(`UPDATE words SET id = ${asBefore}, record = json_object('id', ${asBefore})`);
     database.exec("DELETE FROM small_tables WHERE name = 'word_forms'");
     database.close();
   });
-  expect(await foundTexts("creme brul")).toEqual(["Crème brûlée"]);
+  // Its words may not have had their turn yet.
+  await say(service, ada, general, { type: "delete", target: removed });
+  await expect.poll(() => foundTexts("creme brul")).toEqual(["Crème brûlée"]);
+  await service.restart(() => {
+    const database = new Libsql(join(service.data, "service.db"));
+    expect(database.prepare("SELECT id FROM words WHERE id LIKE '% fra%'").all()).toEqual([]);
+    database.close();
+  });
 });
 
 test("people, communities and channels are found however their names are written", async () => {

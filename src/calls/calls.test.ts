@@ -347,7 +347,7 @@ test("with all sound on again nobody is heard who is to be silent", async () => 
   expect(callOf(engine)).toMatchObject({ deafened: false, micOn: false });
 });
 
-test("a lost connection is sought again for a while, and then all is as it was", async () => {
+test("a lost connection is sought again for a while, and then all but the own shared screen is as it was", async () => {
   const times: number[] = [];
   const { engine, session, anna } = await makeTalker({
     "POST /v1/calls/*/join": () => {
@@ -357,6 +357,7 @@ test("a lost connection is sought again for a while, and then all is as it was",
     },
   });
   await toggleMicrophone(engine);
+  await toggleScreenShare(engine);
   await anna.startShare({ quality: "standard", audio: false });
   const lostAt = Date.now();
   session.lose("SERVER_SHUTDOWN");
@@ -364,8 +365,10 @@ test("a lost connection is sought again for a while, and then all is as it was",
   await vi.advanceTimersByTimeAsync(19_500);
   expect(times.map((time) => time - lostAt)).toEqual([1000, 3000, 7000, 13_000, 19_000]);
   await phase(engine, "connected");
-  const { micOn, watching } = callOf(engine);
+  const { micOn, watching, screenSharing, notice } = callOf(engine);
   expect([micOn, watching]).toEqual([false, expect.any(String)]);
+  // Nobody goes on presenting what the others don't see.
+  expect([screenSharing, notice]).toEqual([false, expect.stringContaining("Share it again")]);
   expect(mediaRoom.last()).toMatchObject({ room: "call", wasHeard: false, watched: watching });
 });
 

@@ -70,7 +70,8 @@ function applyJoinPreferences(calls: CallManager): void {
   calls.patch({ deafened: true, micOn: false });
 }
 
-const SHARE_LOST = "The connection was lost for a moment, and your screen isn't shared any more. Share it again.";
+const SHARE_LOST =
+  "The connection was lost for a moment, and your screen isn't shared any more. Share it again.";
 
 /** What the user has turned off stays off: not a moment of it is sent. */
 export async function connectSession(

@@ -34,6 +34,7 @@ export function callHindrance(place: CallPlace): string | null {
   return HINDRANCES.find(([applies]) => applies(place))?.[1] ?? null;
 }
 
+/** Whoever calls comes back to the button when the call is made small, so that it keeps the focus and says what hinders. */
 export function CallButtons({ conversation }: { conversation: Conversation }) {
   const engine = useEngine();
   const { id, archived, canPost } = conversation;
@@ -42,7 +43,9 @@ export function CallButtons({ conversation }: { conversation: Conversation }) {
   const running = useAppState((state) => id in state.calls);
   const supported = isCallSupported();
   const hindrance = callHindrance({ serverCalling, supported, archived, canPost, busy, running });
-  const start = (video: boolean) => void startCall(engine, id, video);
+  const start = (video: boolean) => {
+    if (hindrance === null) void startCall(engine, id, video);
+  };
   return (
     <>
       <button
@@ -50,7 +53,7 @@ export function CallButtons({ conversation }: { conversation: Conversation }) {
         className="icon-button"
         aria-label="Start a voice call"
         title={hindrance ?? "Voice call"}
-        disabled={hindrance !== null}
+        aria-disabled={hindrance !== null || undefined}
         onClick={() => start(false)}
       >
         <Phone size={18} aria-hidden />
@@ -60,7 +63,7 @@ export function CallButtons({ conversation }: { conversation: Conversation }) {
         className="icon-button"
         aria-label="Start a video call"
         title={hindrance ?? "Video call"}
-        disabled={hindrance !== null}
+        aria-disabled={hindrance !== null || undefined}
         onClick={() => start(true)}
       >
         <Video size={18} aria-hidden />

@@ -3,6 +3,7 @@
  * where, which word and when: in this order the newest message with a word is one step away.
  */
 import { foldText } from "../../../contract/text/searching";
+import { inPieces } from "../../in-pieces";
 import { digest } from "../../secrets";
 import type { Service } from "../../service";
 import type { EventRecord } from "../records";
@@ -19,12 +20,12 @@ const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}
 const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
 
 /** As searches compare them, without their accents. */
-function wordsOf(text: string): string[] {
+function wordsOf(text: string, fold = foldText): string[] {
   const start = text.slice(0, MOST_WORDS * LONGEST_WORD);
   const words = UNSPACED.test(start)
     ? Array.from(segmenter.segment(start)).flatMap(({ segment, isWordLike }) => (isWordLike ? [segment] : []))
     : (start.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []);
-  const folded = words.map((word) => foldText(word).slice(0, LONGEST_WORD));
+  const folded = words.map((word) => fold(word).slice(0, LONGEST_WORD));
   return [...new Set(folded.filter(Boolean))].slice(0, MOST_WORDS);
 }
 
@@ -34,28 +35,47 @@ function wordTables({ store }: Service) {
 }
 
 /** So many entries are read at once. */
-const PORTION = 10_000;
+const PORTION = 2000;
+
+interface FormRecord {
+  id: string;
+  /** The last entry so far; none once all are done. */
+  upTo?: string;
+}
+
+function formTable({ store }: Service) {
+  return store.table<FormRecord>("word_forms");
+}
+
+const FOLDED = "folded";
+
+function areFolded(service: Service): boolean {
+  const form = formTable(service).get(FOLDED);
+  return form !== undefined && form.upTo === undefined;
+}
 
 /** Earlier versions kept the accents of the words, by which no search finds them any more. */
-export function foldKeptWords(service: Service): void {
-  const { store } = service;
-  const forms = store.table<{ id: string }>("word_forms");
-  if (forms.get("folded")) return;
-  store.together(() => {
-    const { words, inOrder } = wordTables(service);
-    let portion = inOrder.list({}, { limit: PORTION });
-    while (portion.length > 0) {
-      for (const { id } of portion) {
-        const word = id.slice(PLACE_LENGTH + 1, -TIME_LENGTH - 1);
-        const folded = foldText(word);
-        if (folded === word) continue;
-        words.remove(id);
-        words.put({ id: `${id.slice(0, PLACE_LENGTH)} ${folded} ${id.slice(-TIME_LENGTH)}` });
-      }
-      portion = inOrder.list({}, { after: portion.at(-1), limit: PORTION });
+export async function foldKeptWords(service: Service): Promise<void> {
+  if (!areFolded(service)) await inPieces(service, "Folding words", () => foldSomeWords(service));
+}
+
+/** Gives whether there are more. */
+function foldSomeWords(service: Service): boolean {
+  const forms = formTable(service);
+  const { words, inOrder } = wordTables(service);
+  const upTo = forms.get(FOLDED)?.upTo;
+  const portion = inOrder.list({}, { after: upTo === undefined ? undefined : { id: upTo }, limit: PORTION });
+  service.store.together(() => {
+    for (const { id } of portion) {
+      const word = id.slice(PLACE_LENGTH + 1, -TIME_LENGTH - 1);
+      const folded = foldText(word);
+      if (folded === word) continue;
+      words.remove(id);
+      words.put({ id: `${id.slice(0, PLACE_LENGTH)} ${folded} ${id.slice(-TIME_LENGTH)}` });
     }
-    forms.put({ id: "folded" });
+    forms.put({ id: FOLDED, upTo: portion.at(-1)?.id });
   });
+  return portion.length > 0;
 }
 
 type Lane = Pick<EventRecord, "conversationId" | "onlyFor">;
@@ -64,10 +84,10 @@ function placeOf({ conversationId, onlyFor }: Lane): string {
   return digest(`${conversationId} ${onlyFor ?? ""}`).slice(0, PLACE_LENGTH);
 }
 
-function entriesOf(message: EventRecord): string[] {
+function entriesOf(message: EventRecord, fold = foldText): string[] {
   const place = placeOf(message);
   const time = message.serverTs.toString(36).padStart(TIME_LENGTH, "0");
-  return wordsOf(message.payload.text ?? "").map((word) => `${place} ${word} ${time}`);
+  return wordsOf(message.payload.text ?? "", fold).map((word) => `${place} ${word} ${time}`);
 }
 
 export function addWords(service: Service, message: EventRecord): void {
@@ -79,6 +99,8 @@ export function addWords(service: Service, message: EventRecord): void {
 export function removeWords(service: Service, message: EventRecord): void {
   const { words } = wordTables(service);
   for (const id of entriesOf(message)) words.remove(id);
+  if (areFolded(service)) return;
+  for (const id of entriesOf(message, (word) => word.toLowerCase())) words.remove(id);
 }
 
 /** For a conversation that ends. Gives whether there may be more. */

@@ -48,8 +48,9 @@ export function useFocusTrap(
     document.addEventListener("keydown", keepInside);
     return () => {
       document.removeEventListener("keydown", keepInside);
-      // Nothing has the focus when the overlays above this one went away together with it.
-      const mayReturn = dialogFocusStack.at(-1) === container || document.activeElement === document.body;
+      // What has come in its place, or was clicked, may have the focus by now.
+      const focused = document.activeElement;
+      const mayReturn = focused === document.body || container.contains(focused);
       dialogFocusStack.splice(dialogFocusStack.lastIndexOf(container), 1);
       if (mayReturn && opener) giveFocusBack(opener.element, opener.place);
     };

@@ -1,15 +1,16 @@
 import { Plus } from "lucide-react";
 import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
+import { OneTimeSecretBox } from "../../application/ui/copy";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
+import { useShownSecret } from "../../application/ui/shown-secret";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { AppForm } from "./app-form";
 import { AppItem } from "./app-item";
 import { AppsHowTo } from "./apps-how-to";
 import { createDeveloperApp, listDeveloperApps } from "./developer-api";
-import { useShownSecret } from "./shown-secret";
 import "./developer.css";
 
 const MAX_DEVELOPER_APPS = 10;
@@ -48,7 +49,8 @@ export function AppsSection({ webOrigin, apiOrigin }: AppsSectionProps) {
       sub="Let people sign in to your website or app with their Vantro account. They see what you'll get and say yes first."
       actions={openForm}
     >
-      {secret.ui}
+      {secret.shown && <OneTimeSecretBox {...secret.shown} {...secret.box} />}
+      {secret.question}
       {isMaking && (
         <AppForm label="New app" submitLabel="Make app" onSubmit={make} onCancel={() => setMaking(false)} />
       )}

@@ -1,16 +1,17 @@
 import { Plus } from "lucide-react";
 import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
+import { OneTimeSecretBox } from "../../application/ui/copy";
 import { useAction } from "../../application/ui/data/action";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner, submitForm } from "../../application/ui/forms/forms";
 import { NameField } from "../../application/ui/forms/name-field";
 import { Card } from "../../application/ui/settings/settings-card";
+import { useShownSecret } from "../../application/ui/shown-secret";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { BotItem, LONGEST_BOT_NAME } from "./bot-item";
 import { BotsHowTo } from "./bots-how-to";
 import { botCreateErrorText, createDeveloperBot, listDeveloperBots } from "./developer-api";
-import { useShownSecret } from "./shown-secret";
 import "./developer.css";
 
 export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
@@ -47,7 +48,8 @@ export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
       sub="A bot is an account of its own that your code runs: it answers slash commands, to whoever ran them or to the whole channel. It can't sign in to the app."
       actions={openForm}
     >
-      {secret.ui}
+      {secret.shown && <OneTimeSecretBox {...secret.shown} {...secret.box} />}
+      {secret.question}
       {isMaking && (
         <form
           className="developer-form"

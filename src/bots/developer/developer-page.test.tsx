@@ -68,6 +68,10 @@ test("only the newest token is shown, after a question if another would be lost,
   const question = within(screen.getByRole("dialog", { name: "Go on without a copy?" }));
   await userEvent.click(question.getByRole("button", { name: "Go back" }));
   expect(screen.queryByLabelText("Bot name")).toBeNull();
+  await press("New bot");
+  await press("Go on");
+  expect(document.activeElement).toBe(screen.getByLabelText("Bot name"));
+  await press("Cancel");
   await press("I've saved it");
   expect(secrets()).toEqual([]);
   await make();

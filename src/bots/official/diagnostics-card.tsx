@@ -1,11 +1,13 @@
 /** Whether a bot can do its work as it is set up, and what came of it lately. */
 import { CircleCheck, RefreshCw, TriangleAlert } from "lucide-react";
 import { useEngine } from "../../application/state/engine-context";
+import { useServed } from "../../application/state/use-served";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { formatFullDate } from "../../i18n/dates";
+import { alertWatches } from "./alert-watches-api";
 import { type BotDiagnostics, fetchBotDiagnostics } from "./official-bots-api";
 import "./diagnostics-card.css";
 
@@ -18,9 +20,11 @@ interface DiagnosticsProps {
 
 export function BotDiagnosticsCard({ orgId, botKey, updatedAt }: DiagnosticsProps) {
   const engine = useEngine();
+  // What it follows is saved apart from the bot.
+  const followed = useServed(alertWatches, botKey === "alerts" ? orgId : null).value?.watches.length;
   const checked = useOnlineData(
     () => fetchBotDiagnostics(engine, orgId, botKey),
-    [engine, orgId, botKey, updatedAt],
+    [engine, orgId, botKey, updatedAt, followed],
   );
   return (
     <section aria-label="Bot health & event history">

@@ -30,14 +30,17 @@ interface WebhookRowProps {
   orgId: string;
   /** The last part of its address, while that is shown. */
   token: string | null;
+  /** What the box tells that shows it. */
+  box: { onKept: () => void; onDone: () => void };
+  /** Another webhook's address may have to be copied first. */
+  beforeAddress: (begin: () => void) => void;
   onAddress: (address: NewAddress) => void;
-  onAddressSaved: () => void;
   onChanged: (webhook: WebhookRecord) => void;
   onDeleted: () => void;
 }
 
 export function WebhookRow(props: WebhookRowProps) {
-  const { webhook, orgId, token, onAddress, onAddressSaved, onChanged, onDeleted } = props;
+  const { webhook, orgId, token, box, beforeAddress, onAddress, onChanged, onDeleted } = props;
   const engine = useEngine();
   const { busy, error, run } = useAction();
   const mayMove = useServerFeature("animated-community-images");
@@ -95,7 +98,12 @@ export function WebhookRow(props: WebhookRowProps) {
             Standard picture
           </button>
         )}
-        <button type="button" className="button secondary small" disabled={busy} onClick={askToRotate}>
+        <button
+          type="button"
+          className="button secondary small"
+          disabled={busy}
+          onClick={() => beforeAddress(askToRotate)}
+        >
           New URL
         </button>
         <button
@@ -116,7 +124,7 @@ export function WebhookRow(props: WebhookRowProps) {
           text="Copy it now, you won't see it again. Anyone who has it can post here as this webhook."
           secret={webhookUrl(serviceOrigin(), id, token)}
           copyLabel="Copy the webhook URL"
-          onDone={onAddressSaved}
+          {...box}
         />
       )}
       {ui}

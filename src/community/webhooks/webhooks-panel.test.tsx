@@ -39,7 +39,9 @@ test("one address shows at a time, and a lost answer makes no second webhook", a
   await vi.waitFor(() => expect(address()).toContain("/v1/webhooks/w1/first"));
 
   await press("New webhook");
+  await press("Go on");
   await screen.findByText("The server had a problem.");
+  await press("Copy the webhook URL");
   await press("New webhook");
   await vi.waitFor(() => expect(address()).toContain("/v1/webhooks/w2/second"));
   expect(document.querySelectorAll(".secret-box")).toHaveLength(1);

@@ -9,6 +9,7 @@ import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useSameRequest } from "../../application/ui/forms/same-request";
+import { useShownSecret } from "../../application/ui/shown-secret";
 import { MakePostDialog } from "./make-post-dialog";
 import { WebhookRow } from "./webhook-row";
 import { createWebhook, fetchChannelWebhooks, mergeWebhooks, type NewAddress } from "./webhooks-api";
@@ -29,8 +30,7 @@ export default function ChannelWebhooksPanel({ channel, orgId }: ChannelWebhooks
   const loaded = useOnlineData(() => fetchChannelWebhooks(engine, place), [engine, orgId, channel.id]);
   const [changed, setChanged] = useState<readonly WebhookRecord[]>([]);
   const [deleted, setDeleted] = useState<readonly string[]>([]);
-  /** The only one that can be seen. */
-  const [address, setAddress] = useState<NewAddress | null>(null);
+  const address = useShownSecret();
   const [isPosting, setPosting] = useState(false);
 
   const { data, error } = loaded;
@@ -40,15 +40,15 @@ export default function ChannelWebhooksPanel({ channel, orgId }: ChannelWebhooks
 
   const change = (webhook: WebhookRecord) =>
     setChanged((all) => [...all.filter(({ id }) => id !== webhook.id), webhook]);
-  const showAddress = (next: NewAddress) => {
-    change(next.webhook);
-    setAddress(next);
+  const showAddress = ({ webhook, token }: NewAddress) => {
+    change(webhook);
+    address.show({ ownerId: webhook.id, title: `${webhook.name}'s URL`, secret: token });
   };
   const create = async () =>
     showAddress(await once(place, (requestId) => createWebhook(engine, place, requestId)));
   const remove = ({ id }: WebhookRecord) => {
     setDeleted((all) => [...all, id]);
-    if (address?.webhook.id === id) setAddress(null);
+    address.forget(id);
   };
   return (
     <div className="webhooks-panel">
@@ -62,7 +62,7 @@ export default function ChannelWebhooksPanel({ channel, orgId }: ChannelWebhooks
           type="button"
           className="button small"
           disabled={isFull || action.busy || !data}
-          onClick={() => void action.run(create)}
+          onClick={() => address.beforeAnother(() => void action.run(create))}
         >
           <Plus size={16} aria-hidden />
           New webhook
@@ -91,9 +91,10 @@ export default function ChannelWebhooksPanel({ channel, orgId }: ChannelWebhooks
                   <WebhookRow
                     webhook={webhook}
                     orgId={orgId}
-                    token={address?.webhook.id === webhook.id ? address.token : null}
+                    token={address.shown?.ownerId === webhook.id ? address.shown.secret : null}
+                    box={address.box}
+                    beforeAddress={(begin) => address.beforeAnother(begin, webhook.id)}
                     onAddress={showAddress}
-                    onAddressSaved={() => setAddress(null)}
                     onChanged={change}
                     onDeleted={() => remove(webhook)}
                   />
@@ -103,6 +104,7 @@ export default function ChannelWebhooksPanel({ channel, orgId }: ChannelWebhooks
           )
         }
       </Loaded>
+      {address.question}
       {isPosting && (
         <MakePostDialog
           channel={channel}

@@ -4,6 +4,7 @@ import type { ComponentType, KeyboardEvent, MouseEvent } from "react";
 import { react } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
+import { stopsIn } from "../../application/ui/focus-stops";
 import { arrowTowards } from "../../application/ui/menus/menu-behaviour";
 import { useText } from "../../i18n/text";
 import type { ShowMessageDialog } from "../message-dialogs/message-dialog";
@@ -107,8 +108,8 @@ function moveAlong(event: KeyboardEvent<HTMLElement>): void {
   const step = { [arrowTowards("start")]: -1, [arrowTowards("end")]: 1 }[event.key];
   if (!step) return;
   event.preventDefault();
-  const tools = [...event.currentTarget.querySelectorAll("button")];
-  const at = tools.indexOf(event.target as HTMLButtonElement);
+  const tools = stopsIn(event.currentTarget);
+  const at = tools.indexOf(event.target as HTMLElement);
   tools[(at + step + tools.length) % tools.length]?.focus();
 }
 
