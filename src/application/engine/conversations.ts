@@ -3,7 +3,7 @@ import { type Conversation, ConversationAnswer } from "../../../contract/convers
 import { ApiError } from "../api/api";
 import { path } from "../api/path";
 import type { AppState } from "../state/app-state";
-import { addPeople } from "../state/state-changes";
+import { addPeople, forgetCallIn } from "../state/state-changes";
 import { keepUnchanged } from "../state/unchanged";
 import { announcedCalls } from "./connection/announced-calls";
 import { loadChannels, tellEntered } from "./connection/places";
@@ -67,7 +67,7 @@ function withConversation(state: AppState, conversation: Conversation): AppState
 function withoutConversation(state: AppState, id: string): AppState {
   if (!(id in state.conversations)) return state;
   const { [id]: _, ...conversations } = state.conversations;
-  return { ...state, conversations };
+  return forgetCallIn({ ...state, conversations }, id);
 }
 
 /** The user has ended it, or left it. */

@@ -83,16 +83,17 @@ test("a presence without a known name follows the flag", () => {
   expect(applyPresence(state, "anna", false, "away").users.anna).toMatchObject({ presence: "offline" });
 });
 
-test("a community goes with its conversations, and a call when it has ended", () => {
-  const conversation = (orgId: string | null) => ({ orgId }) as Conversation;
+test("a community goes with its conversations and their calls, and a call when it has ended", () => {
+  const conversation = (id: string, orgId: string | null) => ({ id, orgId }) as Conversation;
   const state = {
-    ...applyCallRecord(INITIAL_APP_STATE, call),
+    ...applyCallRecord(applyCallRecord(INITIAL_APP_STATE, call), { ...call, conversationId: "a" }),
     orgs: [{ id: "o1" }, { id: "o2" }] as Org[],
-    conversations: { a: conversation("o1"), b: conversation("o2"), c: conversation(null) },
+    conversations: { a: conversation("a", "o1"), b: conversation("b", "o2"), c: conversation("c", null) },
   };
   const left = removeCommunity(state, "o1");
   expect(left.orgs).toEqual([{ id: "o2" }]);
   expect(Object.keys(left.conversations)).toEqual(["b", "c"]);
+  expect(Object.keys(left.calls)).toEqual(["c1"]);
   expect(applyCallRecord(left, { ...call, state: "ENDED" }).calls).toEqual({});
 });
 

@@ -100,7 +100,20 @@ export function removeCommunity(state: AppState, orgId: string): AppState {
   const orgs = state.orgs.filter((org) => org.id !== orgId);
   if (orgs.length === state.orgs.length && others.length === conversations.length) return state;
   const communities = without(state.communities, orgId);
-  return { ...state, orgs, communities, conversations: Object.fromEntries(others) };
+  const places = [...Object.values(state.conversations), ...(state.communities[orgId]?.channels ?? [])];
+  return places
+    .filter((place) => place.orgId === orgId)
+    .reduce((changed: AppState, { id }) => forgetCallIn(changed, id), {
+      ...state,
+      orgs,
+      communities,
+      conversations: Object.fromEntries(others),
+    });
+}
+
+/** Nobody tells how a call goes on in a place that the user can't see any more. */
+export function forgetCallIn(state: AppState, conversationId: string): AppState {
+  return conversationId in state.calls ? { ...state, calls: without(state.calls, conversationId) } : state;
 }
 
 export function applyCallRecord(state: AppState, call: CallRecord): AppState {

@@ -12,13 +12,19 @@ function keep(known: unknown, next: unknown): unknown {
   if (Array.isArray(known) !== Array.isArray(next)) return next;
   const names = Object.keys(next);
   let isSame = names.length === Object.keys(known).length;
-  // A copy has all names already. Without them, "__proto__" would be no name like the others.
-  const kept: Record<string, unknown> | unknown[] = Array.isArray(next) ? [...next] : { ...next };
+  let kept = next;
   for (const name of names) {
-    const before = Object.hasOwn(known, name) ? known[name] : undefined;
-    const value = keep(before, next[name]);
-    if (value !== before || !Object.hasOwn(known, name)) isSame = false;
-    if (value !== next[name]) (kept as Record<string, unknown>)[name] = value;
+    const value = next[name];
+    // Of thousands, most are the very same: nothing else needs to be asked of them.
+    if (value !== undefined && known[name] === value) continue;
+    const isKnown = Object.hasOwn(known, name);
+    const before = isKnown ? known[name] : undefined;
+    const own = keep(before, value);
+    if (own !== before || !isKnown) isSame = false;
+    if (own === value) continue;
+    // A copy has all names already. Without them, "__proto__" would be no name like the others.
+    if (kept === next) kept = (Array.isArray(next) ? [...next] : { ...next }) as Record<string, unknown>;
+    kept[name] = own;
   }
   return isSame ? known : kept;
 }

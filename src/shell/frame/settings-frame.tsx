@@ -4,7 +4,7 @@
  */
 import { X } from "lucide-react";
 import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
-import { openMenus, useFocusTrap } from "../../application/ui/focus";
+import { dialogFocusStack, openMenus, useFocusTrap } from "../../application/ui/focus";
 import { useInert } from "../../application/ui/inert";
 import "./settings-frame.css";
 
@@ -29,8 +29,8 @@ export function SettingsFrame({ isPage, label, onClose, children }: SettingsFram
   useEffect(() => {
     if (isPage) return;
     const closeOnEscape = (event: KeyboardEvent) => {
-      // What lies above the window closes first.
-      const isCovered = openMenus.size > 0 || document.querySelector(".scrim") !== null;
+      // What lies above the window closes first, and a call that was opened over it stays.
+      const isCovered = openMenus.size > 0 || dialogFocusStack.some((other) => other !== frame.current);
       if (event.key === "Escape" && !event.defaultPrevented && !isCovered) close();
     };
     window.addEventListener("keydown", closeOnEscape);

@@ -66,22 +66,27 @@ export function applyVote(
   anonymous?: boolean,
 ): RichContent {
   if (!rich.poll || isPollClosed(rich, time)) return rich;
-  const votes = new Map(Object.entries(rich.votes ?? {}));
-  const hidden = new Set(Object.keys(rich.votePrivacy ?? {}));
+  const { votes = {}, votePrivacy = {}, ...others } = rich;
   const choices = validChoices(rich.poll, optionIds);
-  const isHidden = choices.length > 0 && (anonymous ?? hidden.has(voterId));
-
-  if (choices.length > 0) votes.set(voterId, choices);
-  else votes.delete(voterId);
-  if (isHidden) hidden.add(voterId);
-  else hidden.delete(voterId);
-
-  const { votePrivacy, ...others } = rich;
+  const isHidden = choices.length > 0 && (anonymous ?? Object.hasOwn(votePrivacy, voterId));
+  const hidden = withEntry(votePrivacy, voterId, isHidden || undefined);
   return {
     ...others,
-    votes: Object.fromEntries(votes),
-    ...(hidden.size > 0 && { votePrivacy: Object.fromEntries([...hidden].map((id) => [id, true as const])) }),
+    votes: withEntry(votes, voterId, choices.length > 0 ? choices : undefined),
+    ...(Object.keys(hidden).length > 0 && { votePrivacy: hidden }),
   };
+}
+
+/** Polls may have thousands of voters, each of whom comes by here: all others are copied in one go. */
+function withEntry<Value>(
+  entries: Readonly<Record<string, Value>>,
+  id: string,
+  value: Value | undefined,
+): Record<string, Value> {
+  if (value !== undefined) return { ...entries, [id]: value };
+  if (!Object.hasOwn(entries, id)) return entries;
+  const { [id]: _, ...others } = entries;
+  return others;
 }
 
 function validChoices({ options, multi }: PollDefinition, optionIds: readonly string[]): string[] {

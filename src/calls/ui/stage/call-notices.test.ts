@@ -37,7 +37,8 @@ it("leads to where a refused device is allowed again, also when the call couldn'
   const call = makeCallState({ devices: { microphone: "denied", camera: "denied" } });
   const labels = (given: Partial<CallState>) =>
     callNotices({ ...call, ...given }).map(({ answer }) => answer?.label);
-  expect(labels({})).toEqual(["Desktop settings", "Desktop settings"]);
+  expect(labels({})).toEqual(["Desktop settings"]);
+  expect(callNotices(call)[0]?.text).toContain("microphone and camera");
   expect(labels({ phase: "ended", endReason: "error" })).toEqual(["Desktop settings"]);
   expect(labels({ phase: "ended", endReason: "hangup" })).toEqual([]);
 });

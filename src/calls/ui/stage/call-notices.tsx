@@ -3,6 +3,7 @@ import { CircleAlert, Info, type LucideIcon, MicOff, RotateCw, VideoOff, VolumeX
 import { useEffect } from "react";
 import type { Engine } from "../../../application/engine/engine";
 import { openDesktopSettings } from "../../../application/navigation/desktop-settings";
+import { refusedDeviceText } from "../../../application/refused-device";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
 import { CALL_ERROR_TEXTS } from "../../call-errors";
@@ -41,17 +42,32 @@ const NOTICES: readonly ((call: CallState) => CallNotice | null | false)[] = [
       icon: RotateCw,
       text: `${title}'s connection dropped. Waiting for them to reconnect…`,
     },
+  ({ devices: { microphone, camera } }) => {
+    const refused = [microphone === "denied" && "microphone", camera === "denied" && "camera"].filter(
+      Boolean,
+    );
+    return (
+      refused.length > 0 && {
+        icon: microphone === "denied" ? MicOff : VideoOff,
+        // Nobody can change what is allowed while a call goes on.
+        text: `${refusedDeviceText(refused.join(" and "))} That works once you've hung up.`,
+        answer: ALLOW,
+      }
+    );
+  },
   ({ devices: { microphone } }) =>
-    microphone && {
+    microphone !== null &&
+    microphone !== "denied" && {
       icon: MicOff,
       text: CALL_ERROR_TEXTS.device("microphone", microphone),
-      answer: microphone === "denied" ? ALLOW : { label: "Try again", act: toggleMicrophone },
+      answer: { label: "Try again", act: toggleMicrophone },
     },
   ({ devices: { camera } }) =>
-    camera && {
+    camera !== null &&
+    camera !== "denied" && {
       icon: VideoOff,
       text: CALL_ERROR_TEXTS.device("camera", camera),
-      answer: camera === "denied" ? ALLOW : { label: "Try again", act: toggleCamera },
+      answer: { label: "Try again", act: toggleCamera },
     },
   ({ path }) =>
     Boolean(path?.startsWith("tcp")) && {
