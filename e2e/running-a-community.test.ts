@@ -41,7 +41,7 @@ test("a weekly event is planned, answered, moved and called off, and the communi
   for (const page of [ada, ben]) await openEvents(page);
 
   await planWeekly(ada, "Repotting hour", "Ben");
-  await press(ben, "Going");
+  await ben.getByRole("radio", { name: "Going", exact: true }).click();
   await ada.getByText("Ben (going)").waitFor();
   await press(ada, "Edit Repotting hour");
   const dialog = ada.getByRole("dialog", { name: "Edit event" });

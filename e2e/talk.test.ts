@@ -49,3 +49,15 @@ it("who comes by a link reads and writes, and nothing is lost while a window or 
       .toEqual([expect.stringContaining("Hello everybody"), expect.stringContaining("Good morning")]);
   }
 });
+
+it("a conversation under the settings stays as it was left, and what comes meanwhile is unread", async () => {
+  const [{ page }, timeline] = [ada, await ada.page.getByRole("log").elementHandle()];
+  await page.getByRole("banner").getByRole("button", { name: "Settings", exact: true }).click();
+  await page.getByRole("dialog", { name: "Settings" }).waitFor();
+  await say(ben.page, "Anybody there?");
+  await expect.poll(() => said(page)).toHaveLength(3);
+  await page.getByRole("link", { name: "Channel general 1 unread" }).waitFor({ state: "attached" });
+  await page.keyboard.press("Escape");
+  await page.getByRole("link", { name: "Channel general", exact: true }).waitFor();
+  expect(await timeline?.evaluate((element) => element.isConnected)).toBe(true);
+});

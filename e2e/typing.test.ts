@@ -209,6 +209,32 @@ test("whoever opens a thread writes in it, and is asked before the words go with
   await reply.waitFor({ state: "detached" });
 });
 
+test("a screen without a message box has the focus itself, and its controls follow", async () => {
+  const { channel } = await ask(service, ben, `POST /v1/orgs/${community.orgId}/channels`, {
+    name: "ideas",
+    kind: "PUBLIC",
+  });
+  await ask(service, ben, `PATCH /v1/conversations/${channel.id}`, { format: "forum" });
+  const forum = page.getByRole("main", { name: "Conversation: ideas" }).and(page.locator(":focus"));
+  await box.focus();
+  await page.getByRole("link", { name: "Channel ideas" }).click();
+  await forum.waitFor();
+  await press(page, "New post");
+  await dialog.getByLabel("Title").fill("Lemons");
+  await press(page, "Post");
+  await page.getByRole("textbox", { name: "Reply in thread" }).waitFor();
+  await press(page, "Close panel");
+  await forum.waitFor();
+
+  await button("Activity").focus();
+  await page.keyboard.press("Enter");
+  await page.getByRole("main", { name: "Activity" }).and(page.locator(":focus")).waitFor();
+  await page.keyboard.press("Tab");
+  await page.locator("main :focus").waitFor();
+  await page.getByRole("link", { name: "Channel general" }).click();
+  await box.waitFor();
+});
+
 test("whoever moves by keys keeps their place until they type, and Tab leads past the messages", async () => {
   const focused = () =>
     page.evaluate(

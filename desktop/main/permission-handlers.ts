@@ -81,7 +81,7 @@ async function askUser(host: Host, devices: Capability[]): Promise<boolean> {
     type: "question",
     message: `Allow Vantro to use your ${devices.join(" and ")}?`,
     detail:
-      "Vantro remembers your choice on this computer. Reset device permissions in Desktop settings. Windows privacy settings still apply.",
+      "Vantro remembers your choice on this computer. Reset device permissions in Desktop settings. Your system's privacy settings still apply.",
     buttons: ["Do not allow", "Allow"],
     defaultId: 0,
     cancelId: 0,

@@ -17,10 +17,12 @@ export function membershipOf(
   return placeTables(service).members.get(memberId(conversationId, userId));
 }
 
+/** A channel may have thousands of people, and each word that is written there asks for them. */
 export function memberIdsOf(service: Service, conversationId: string): string[] {
+  const start = memberId(conversationId, "").length;
   return placeTables(service)
-    .membersOf.list({ conversationId })
-    .map(({ userId }) => userId);
+    .membersOf.ids({ conversationId })
+    .map((id) => id.slice(start));
 }
 
 export interface Access {

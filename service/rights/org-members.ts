@@ -7,9 +7,10 @@ import { orgMemberId } from "./standing";
 import { orgTables, placeTables } from "./tables";
 
 export function memberIdsOfOrg(service: Service, orgId: string): string[] {
+  const start = orgMemberId(orgId, "").length;
   return orgTables(service)
-    .membersOf.list({ orgId })
-    .map(({ userId }) => userId);
+    .membersOf.ids({ orgId })
+    .map((id) => id.slice(start));
 }
 
 /** Whom their place in the community or a role of their own lets do one of these things. */

@@ -118,11 +118,24 @@ class Index<T extends Stored, K extends keyof T & string> {
   ) {}
 
   list(where: Partial<Pick<T, K>>, page: Page<Pick<T, K>> = {}): T[] {
+    const { text, values } = this.selection("record", where, page);
+    return this.database.read(text, ...values).map((record) => JSON.parse(String(record)));
+  }
+
+  /** In the same order. No record is read, and thousands of ids leave the database as one text. */
+  ids(where: Partial<Pick<T, K>>, page: Page<Pick<T, K>> = {}): T["id"][] {
+    const { text, values } = this.selection("id", where, page);
+    const [ids = "[]"] = this.database.read(`SELECT json_group_array(id) FROM (${text})`, ...values);
+    return JSON.parse(String(ids));
+  }
+
+  private selection(column: "id" | "record", where: Partial<Pick<T, K>>, page: Page<Pick<T, K>>) {
     const { text, values } = this.condition(where, page);
     const order = this.order.map((member) => `${quoted(member)} ${page.descending ? "DESC" : "ASC"}`);
-    const sql = `SELECT record FROM ${this.table} WHERE ${text} ORDER BY ${order.join(", ")} LIMIT ?`;
-    const records = this.database.read(sql, ...values, page.limit ?? -1);
-    return records.map((record) => JSON.parse(String(record)));
+    return {
+      text: `SELECT ${column} FROM ${this.table} WHERE ${text} ORDER BY ${order.join(", ")} LIMIT ?`,
+      values: [...values, page.limit ?? -1],
+    };
   }
 
   count(where: Partial<Pick<T, K>>, range: Range<Pick<T, K>> = {}): number {

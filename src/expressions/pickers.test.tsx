@@ -111,6 +111,11 @@ test("the library has the usable emoji of all communities that are allowed, in t
   await waitFor(() => expect(engine.state.get().nav.personal?.expressionRecents).toEqual(["ant"]));
 });
 
+test("a GIF can be sought before it is known where they come from", async () => {
+  await openPicker({ tab: "gifs" }, { "GET /v1/gifs/status": () => new Promise(() => {}) });
+  type("Search GIFs", "cat");
+});
+
 test("typing on asks for GIFs once, and a failure can be tried again", async () => {
   const gif = { url: "https://media.tenor.com/x.gif", width: 2, height: 1 };
   const status = { configured: true, provider: "tenor", attribution: "By Tenor" };

@@ -12,6 +12,7 @@ import { PageFrame } from "../application/ui/settings/page-frame";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
 import { useOrgDetail } from "../community/permissions/access";
+import { useText } from "../i18n/text";
 import { COMMUNITY_SETTINGS_PAGES, settingsPages } from "./community-pages";
 import { groupPages, isOffered, NavGroups, NavRow, type PageGroup } from "./settings-nav";
 import { usePageTop } from "./use-page-top";
@@ -23,11 +24,12 @@ const openPage = (workspacePage: PageKey) => navigateTo({ section: "workspace", 
 const leave = () => navigateTo({ section: "home" });
 
 export default function CommunitySettings({ route, community }: ScreenProps) {
+  const text = useText();
   const { detail, error, reload } = useOrgDetail(community?.id ?? null);
   const features = useAppState(({ server }) => server?.features) ?? [];
   const hasCategories = useCommunityChannelsEnabled();
   const isPhone = useMediaQuery(PHONE_LAYOUT_QUERY);
-  const column = useRef<HTMLDivElement>(null);
+  const column = useRef<HTMLElement>(null);
   usePageTop(column, route.workspacePage);
   if (!community) return <NoCommunity />;
   const { name } = community;
@@ -70,15 +72,20 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
         <hr />
         <NavRow
           icon={<ArrowLeft className="turns" size={18} aria-hidden />}
-          label="Back to conversations"
+          label={text("conv_back")}
           onClick={leave}
         />
       </nav>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it, also where nothing in it can be pressed */}
-      <div ref={column} className="settings-page scroll" tabIndex={0}>
+      <section
+        ref={column}
+        className="settings-page scroll"
+        aria-label={current?.label ?? name}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it, also where nothing in it can be pressed
+        tabIndex={0}
+      >
         <PageChoice name={name} groups={groups} current={current?.key} />
         {body()}
-      </div>
+      </section>
     </section>
   );
 }

@@ -43,7 +43,7 @@ export default function SettingsView({ route }: ScreenProps) {
       className={isList ? "settings-view lists" : "settings-view"}
       // A phone shows nothing beside it.
       role={isPhone ? "main" : undefined}
-      aria-label="Settings"
+      aria-label={text("settings_title")}
     >
       <SettingsNav current={isList ? asked : page.key} onFound={setSought} />
       <div ref={column} className={page.isWide ? "settings-page wide scroll" : "settings-page scroll"}>
@@ -139,7 +139,7 @@ function SettingsNav({ current, onFound }: SettingsNavProps) {
       <div className="settings-leave">
         <NavRow
           icon={<ArrowLeft className="turns" size={18} aria-hidden />}
-          label="Back to conversations"
+          label={text("conv_back")}
           onClick={() => navigateTo({ section: "home" })}
         />
       </div>

@@ -39,6 +39,7 @@ import {
   useLastPlace,
   useOpenConversation,
   useOwnContextMenus,
+  useScreenFocus,
 } from "./use-place";
 import { useSelectedCommunity } from "./use-selected-community";
 import { useShortcuts } from "./use-shortcuts";
@@ -72,9 +73,10 @@ function Frame() {
     setReturningFlag(true);
     window.requestIdleCallback?.(preloadSearch);
   }, []);
-  useOpenConversation(isSettings ? null : route.conversationId);
+  useOpenConversation(shown.conversationId);
+  useScreenFocus(shown);
   useGuideTicks(route.conversationId);
-  useFocusReports();
+  useFocusReports(isSettings);
   useCommunityLanding(community, isPhone);
   useLastPlace(route);
   useOwnContextMenus();

@@ -21,6 +21,7 @@ import {
 } from "../application/navigation/routes";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { isEditableTarget } from "../application/ui/focus";
+import { focusScreen } from "../application/ui/lost-focus";
 import { GUIDE_CHANGED, markGuideTasksDone } from "../discovery/guide/guide-ticks";
 
 const START = parseRoute("/home");
@@ -77,6 +78,14 @@ export function useOpenConversation(conversationId: string | null): void {
   }, [engine, conversationId]);
 }
 
+/** Whoever opens a screen by keys goes on in it: what stands between it and its button may be long. */
+export function useScreenFocus({ section, conversationId }: Route): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them is another screen
+  useEffect(() => {
+    if (document.activeElement?.matches(":is(.top-bar, .shell-sidebar) :focus-visible")) focusScreen();
+  }, [section, conversationId]);
+}
+
 /** The first tasks of a community's guide are done once their channel has been seen. */
 export function useGuideTicks(conversationId: string | null): void {
   const { store } = useEngine();
@@ -94,10 +103,12 @@ export function useGuideTicks(conversationId: string | null): void {
   }, [store, orgId, guide, conversationId]);
 }
 
-export function useFocusReports(): void {
+/** A conversation under the settings stays as it is, but nobody reads in it. */
+export function useFocusReports(isCovered: boolean): void {
   const engine = useEngine();
   useEffect(() => {
-    const report = () => setFocused(engine, document.visibilityState === "visible" && document.hasFocus());
+    const report = () =>
+      setFocused(engine, !isCovered && document.visibilityState === "visible" && document.hasFocus());
     const listening = new AbortController();
     const { signal } = listening;
     report();
@@ -105,7 +116,7 @@ export function useFocusReports(): void {
     window.addEventListener("blur", report, { signal });
     document.addEventListener("visibilitychange", report, { signal });
     return () => listening.abort();
-  }, [engine]);
+  }, [engine, isCovered]);
 }
 
 /** Each community opens where the user left it. */

@@ -7,16 +7,18 @@ import { useAppState, useEngine } from "../application/state/engine-context";
 import { contextMenuHandlers, type MenuGroup } from "../application/ui/menus/menu";
 import { MenuButton } from "../application/ui/menus/menu-button";
 import { useRedrawAt } from "../application/ui/redraw-at";
+import { useText } from "../i18n/text";
 import { UserDisplayName } from "../people/look/user-name";
 import { useOwnBackdrop } from "../people/me/own-backdrop";
 import { activeStatusText } from "../people/me/own-status";
 import { OwnAvatar, useProfileMenu } from "../people/me/profile-menu";
-import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../people/presence";
+import { effectivePresenceMode, PRESENCE_MODE_TEXTS, presenceText } from "../people/presence";
 import { LOST_CONNECTION_TEXTS, useLostConnection } from "./lost-connection";
 import { DeafenControl, MuteControl } from "./voice-controls";
 import "./user-panel.css";
 
 export function UserPanel() {
+  const text = useText();
   const engine = useEngine();
   const me = useAppState((state) => state.me);
   const lost = useLostConnection();
@@ -28,9 +30,16 @@ export function UserPanel() {
   const mode = effectivePresenceMode(me.presenceMode, me.presenceUntil, Date.now());
   const status = lost
     ? LOST_CONNECTION_TEXTS[lost]
-    : (activeStatusText(me) ?? PRESENCE_MODE_TEXTS[mode].label);
+    : (activeStatusText(me) ??
+      presenceText(text, SHOWN_PRESENCE[mode], null) ??
+      PRESENCE_MODE_TEXTS[mode].label);
   return (
-    <section className="user-panel" style={style} aria-label="You" {...contextMenuHandlers(menu.openAt)}>
+    <section
+      className="user-panel"
+      style={style}
+      aria-label={text("nav_you")}
+      {...contextMenuHandlers(menu.openAt)}
+    >
       <div>
         <button
           type="button"
@@ -69,8 +78,8 @@ export function UserPanel() {
         <button
           type="button"
           className="icon-button"
-          aria-label="Settings"
-          title="Settings"
+          aria-label={text("nav_settings")}
+          title={text("nav_settings")}
           onClick={() => navigateTo({ section: "settings", settingsPage: "account" })}
         >
           <Settings size={18} aria-hidden />

@@ -150,7 +150,7 @@ describe("social sign-in", () => {
   it("doesn't start where the return link would not arrive", async () => {
     Object.assign(app, { isPackaged: true });
     await expect(socialAuthorize(host, flow())).rejects.toThrow(
-      "Windows could not register Vantro callbacks.",
+      "Your system could not register Vantro callbacks.",
     );
     await expect(discordAuthorize(host, DISCORD_URL)).rejects.toThrow("Reinstall Vantro to restore");
   });

@@ -41,7 +41,7 @@ export async function socialAuthorize(host: Host, request: unknown): Promise<Soc
   const flow = checkFlow(host, request);
   if (!canReturn(host)) {
     throw new Error(
-      "Windows could not register Vantro callbacks. Reinstall Vantro for your Windows account and try again.",
+      "Your system could not register Vantro callbacks. Reinstall Vantro for your user account and try again.",
     );
   }
   if (flow.browserHandoff && !host.browserHandoff) {
@@ -155,7 +155,7 @@ export async function discordAuthorize(host: Host, url: unknown): Promise<Discor
       "Discord desktop return is not available on this web deployment yet. Update Vantro or try again after the browser handoff is deployed.",
     );
   }
-  if (!canReturn(host)) throw new Error("Reinstall Vantro to restore the Windows callback registration.");
+  if (!canReturn(host)) throw new Error("Reinstall Vantro to restore the callback registration.");
 
   const { state } = authorization;
   return new Promise((resolve, reject) => {

@@ -34,5 +34,6 @@ export async function fetchConversationMembers(
   { api }: ApiOwner,
   conversationId: string,
 ): Promise<UserSummary[]> {
-  return (await api.json("GET", path`/v1/conversations/${conversationId}/members`, MembersAnswer)).members;
+  const place = path`/v1/conversations/${conversationId}/members`;
+  return (await api.json("GET", place, MembersAnswer, { isLarge: true })).members;
 }

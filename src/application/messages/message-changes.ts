@@ -6,6 +6,7 @@ import type { MessagePayload } from "../../../contract/messages/message-payload"
 import { bareEmoji } from "../../../contract/text/emoji";
 import type { LocalMessage } from "./local-message";
 import { mergeBotEdit } from "./rich/bot-fields";
+import { applyVotes, type Vote } from "./rich/polls";
 
 /** Only its sender edits a message. */
 export function applyEdit(
@@ -66,6 +67,11 @@ export function withReaction(
   if (users.length > 0) reactions.set(kept, users);
   else reactions.delete(kept);
   return { ...message, reactions: Object.fromEntries(reactions) };
+}
+
+export function withVotes(message: LocalMessage, votes: readonly Vote[]): LocalMessage | null {
+  if (!message.rich?.poll || message.deleted) return null;
+  return { ...message, rich: applyVotes(message.rich, votes) };
 }
 
 /** Without what these people have made of it. */

@@ -66,6 +66,7 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
             label={text("common_email")}
             autoComplete="username"
             value={email}
+            isWrong={validateEmail(email) !== null}
             onValue={props.onEmail}
           />
           <TextField
@@ -74,6 +75,7 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
             label={text("common_password")}
             autoComplete="current-password"
             value={password}
+            isWrong={password === ""}
             onValue={props.onPassword}
           />
         </>
@@ -89,6 +91,7 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
             autoComplete="one-time-code"
             maxLength={20}
             value={code}
+            isWrong={codeProblem(code) !== null}
             onValue={setCode}
           />
         </>

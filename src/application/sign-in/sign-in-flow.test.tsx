@@ -153,6 +153,8 @@ describe("signing in", () => {
     show();
     await signInWithEmail({ email: "dora@example", password: "wrong" });
     expect(await alertText()).toBe("Enter an email address like you@example.com.");
+    expect(document.activeElement).toBe(await field("Email"));
+    expect(document.querySelectorAll("[aria-invalid]")).toHaveLength(1);
     await fill("Email", `${dora.email}{Enter}`);
     await waitFor(async () => expect(await alertText()).toBe("That email and password don't match."));
     await press("Having trouble signing in?");

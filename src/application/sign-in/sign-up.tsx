@@ -57,6 +57,7 @@ export function SignUpForm({ ctx, inviteRequired, onSent, onBack }: SignUpFormPr
         autoComplete="name"
         maxLength={80}
         value={name}
+        isWrong={validateDisplayName(name) !== null}
         onValue={setName}
       />
       <TextField
@@ -64,6 +65,7 @@ export function SignUpForm({ ctx, inviteRequired, onSent, onBack }: SignUpFormPr
         label={text("common_email")}
         autoComplete="email"
         value={email}
+        isWrong={validateEmail(email) !== null}
         onValue={setEmail}
       />
       <TextField
@@ -72,6 +74,7 @@ export function SignUpForm({ ctx, inviteRequired, onSent, onBack }: SignUpFormPr
         hint={text("signup_password_hint", { n: SHORTEST_PASSWORD })}
         autoComplete="new-password"
         value={password}
+        isWrong={validatePassword(password, email) !== null}
         onValue={setPassword}
       />
       {inviteRequired && (
@@ -80,6 +83,7 @@ export function SignUpForm({ ctx, inviteRequired, onSent, onBack }: SignUpFormPr
           hint={text("signup_invite_hint")}
           autoComplete="off"
           value={inviteCode}
+          isWrong={!inviteCode.trim()}
           onValue={setInviteCode}
         />
       )}
@@ -143,6 +147,7 @@ export function VerifyEmailForm({ ctx, email, password, onVerified, onBack }: Ve
         autoComplete="one-time-code"
         maxLength={9}
         value={code}
+        isWrong={digitsOnly(code).length !== 6}
         onValue={setCode}
       />
       <SubmitButton label={text("verify_button")} busyLabel={text("common_checking")} action={action} />

@@ -85,6 +85,7 @@ export function ReauthScreen({ engine, displayName, hasOthers, unsentNote, onSig
               hint="This computer still proves it's one of your account's devices, so only your own account can continue here."
               autoComplete="username"
               value={otherEmail}
+              isWrong={validateEmail(otherEmail) !== null}
               onValue={setOtherEmail}
             />
           )}
@@ -94,6 +95,7 @@ export function ReauthScreen({ engine, displayName, hasOthers, unsentNote, onSig
             label={text("common_password")}
             autoComplete="current-password"
             value={password}
+            isWrong={password === ""}
             onValue={setPassword}
           />
           {code !== null && (

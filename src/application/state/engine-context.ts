@@ -55,6 +55,10 @@ export function useCommunityChannelsEnabled(): boolean {
 export function shallowEqual(one: unknown, other: unknown): boolean {
   if (Object.is(one, other)) return true;
   if (!isObject(one) || !isObject(other) || Array.isArray(one) !== Array.isArray(other)) return false;
+  // By their places, and not by the names of these: some lists have thousands of items, and are compared all the time.
+  if (Array.isArray(one) && Array.isArray(other)) {
+    return one.length === other.length && one.every((value, at) => Object.is(value, other[at]));
+  }
   const keys = Object.keys(one);
   return (
     keys.length === Object.keys(other).length &&

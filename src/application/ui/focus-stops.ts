@@ -13,10 +13,15 @@ export function stopsIn(container: HTMLElement): HTMLElement[] {
 /** Beyond them is nothing that belongs to what stands inside. */
 const AREAS = '[role="dialog"], [role="main"], [role="complementary"], .page-frame, aside, main, nav';
 
+export function areaOf({ startContainer }: Range): Element | undefined {
+  const around = startContainer instanceof Element ? startContainer : startContainer.parentElement;
+  return around?.closest(AREAS) ?? undefined;
+}
+
 /** What follows from this place, once its control has gone: what stands there now, or else the nearest neighbour. */
 export function stopsBeside(place: Range): HTMLElement[] {
   let { startContainer: around, startOffset: at } = place;
-  const area = (around instanceof Element ? around : around.parentElement)?.closest(AREAS);
+  const area = areaOf(place);
   while (area?.contains(around)) {
     const parts = [...around.childNodes];
     for (const part of [...parts.slice(at), ...parts.slice(0, at).toReversed()]) {

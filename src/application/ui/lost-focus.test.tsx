@@ -88,3 +88,20 @@ test("when what was pressed goes away, the focus goes on to what follows from it
   await press("Yes");
   await waitFor(() => expect(document.activeElement).toBe(button("Undo")));
 });
+
+test("where nothing is left to press, the focus goes to the heading of the page", async () => {
+  const { rerender } = draw(
+    <div className="page-frame">
+      <h1>Devices</h1>
+      <button type="button">Remove</button>
+    </div>,
+  );
+  button("Remove").focus();
+  rerender(
+    <div className="page-frame">
+      <h1>Devices</h1>
+    </div>,
+  );
+  lose(document.body);
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole("heading")));
+});

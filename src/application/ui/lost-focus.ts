@@ -1,9 +1,10 @@
 /**
  * What saves is disabled until it has, and much of what is pressed goes away with that. Either loses the focus: the next key
  * would find nothing, and Tab begin anew. A control gets it back once it can be used again. When it is gone, the focus goes on
- * to what follows from it, unless something else has taken it meanwhile.
+ * to what follows from it, or to the screen that has come in place of a whole one, unless something else has taken it
+ * meanwhile.
  */
-import { stopsBeside } from "./focus-stops";
+import { areaOf, stopsBeside } from "./focus-stops";
 
 const REMOVES = "[data-removes]";
 
@@ -30,12 +31,25 @@ function goOn(): void {
     // Whoever takes out one row after the other isn't led into a field, where the next Enter would save.
     const next = (held.matches(REMOVES) && stops.find((stop) => stop.matches(REMOVES))) || stops[0];
     forget();
-    next?.focus({ preventScroll: true });
+    if (next) next.focus({ preventScroll: true });
+    else focusScreen(areaOf(place));
   } else if (held.matches(":disabled")) {
     isWaiting = true;
     changes.observe(document, { attributeFilter: ["disabled"], childList: true, subtree: true });
   } else if (isWaiting) held.focus({ preventScroll: true });
   else forget();
+}
+
+/** Tab leads on to what is in it, and those who listen hear its name. */
+export function focusScreen(screen = document.querySelector('main, [role="main"]')): void {
+  const named = screen?.ariaLabel ? screen : (screen?.querySelector("h1, h2") ?? screen);
+  if (!(named instanceof HTMLElement)) return;
+  if (!named.hasAttribute("tabindex")) {
+    named.tabIndex = -1;
+    // A mouse that is pressed there later leaves the focus where it is.
+    named.addEventListener("blur", () => named.removeAttribute("tabindex"), { once: true });
+  }
+  named.focus({ preventScroll: true });
 }
 
 function forget(): void {

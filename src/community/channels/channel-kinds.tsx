@@ -44,7 +44,10 @@ interface ChannelKindIconProps extends Kind {
 export function ChannelKindIcon({ rules = false, size = 16, ...channel }: ChannelKindIconProps) {
   if (rules) return <BookText size={size} role="img" aria-label="Rules" />;
   const choice = channelChoiceOf(channel);
-  if (choice === "text" && channel.kind === "PRIVATE") return <Lock size={size - 1} aria-hidden />;
+  if (choice === "text" && channel.kind === "PRIVATE") {
+    // It takes the room of the others, so that the names beside them stand in line.
+    return <Lock size={size - 1} style={{ marginInlineEnd: 1 }} aria-hidden />;
+  }
   const Icon = ICONS[choice];
   return <Icon size={size} aria-hidden />;
 }

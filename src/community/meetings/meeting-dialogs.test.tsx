@@ -91,7 +91,7 @@ test("guests answer, and plan nothing", async () => {
       "POST /v1/meetings/m1/respond": { meeting: meetingFrom(invited) },
     },
   });
-  await userEvent.click(await screen.findByRole("button", { name: "Maybe" }));
+  await userEvent.click(await screen.findByRole("radio", { name: "Maybe" }));
   expect(requests.find(({ route }) => route.startsWith("POST"))?.body).toEqual({ response: "tentative" });
   expect(screen.queryByRole("button", { name: "Schedule" })).toBeNull();
 });

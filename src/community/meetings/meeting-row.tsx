@@ -11,6 +11,7 @@ import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
+import { moveThroughRadios } from "../../application/ui/forms/radio-keys";
 import { offerFile } from "../../application/ui/offer-file";
 import { pointOut } from "../../application/ui/point-out";
 import { useReducedMotion } from "../../people/look/motion";
@@ -88,19 +89,11 @@ export function MeetingRow({ meeting }: { meeting: MeetingRecord }) {
         <ErrorBanner text={action.error} />
         <div className="meeting-row-answers">
           {myResponse !== null && (
-            <fieldset className="meeting-row-choice" aria-label="Your answer">
-              {MEETING_RESPONSES.map((response) => (
-                <button
-                  key={response}
-                  type="button"
-                  aria-pressed={response === myResponse}
-                  disabled={action.busy}
-                  onClick={() => act(() => respondToMeeting(engine, id, response))}
-                >
-                  {MEETING_RESPONSE_LABELS.get(response)}
-                </button>
-              ))}
-            </fieldset>
+            <Answers
+              answer={myResponse}
+              isBusy={action.busy}
+              onAnswer={(response) => act(() => respondToMeeting(engine, id, response))}
+            />
           )}
           {room && (
             <button
@@ -117,6 +110,35 @@ export function MeetingRow({ meeting }: { meeting: MeetingRecord }) {
       </div>
       {ui}
     </li>
+  );
+}
+
+interface AnswersProps {
+  answer: string;
+  isBusy: boolean;
+  onAnswer: (response: (typeof MEETING_RESPONSES)[number]) => void;
+}
+
+function Answers({ answer, isBusy, onAnswer }: AnswersProps) {
+  const stop = MEETING_RESPONSES.find((response) => response === answer) ?? MEETING_RESPONSES[0];
+  return (
+    <div className="meeting-row-choice" role="radiogroup" aria-label="Your answer">
+      {MEETING_RESPONSES.map((response) => (
+        // biome-ignore lint/a11y/useSemanticElements: an answer is sent at once, and not while the keys pass it by
+        <button
+          key={response}
+          type="button"
+          role="radio"
+          aria-checked={response === answer}
+          tabIndex={response === stop ? 0 : -1}
+          disabled={isBusy}
+          onKeyDown={moveThroughRadios}
+          onClick={() => onAnswer(response)}
+        >
+          {MEETING_RESPONSE_LABELS.get(response)}
+        </button>
+      ))}
+    </div>
   );
 }
 

@@ -91,7 +91,7 @@ function ReportCard({ report, note, isOwner, onHandled }: ReportCardProps) {
   };
   return (
     <article className="settings-card titled">
-      <header>
+      <header className="described">
         <div>
           <h2>{label}</h2>
           <p className="faint">{describePlace(report)}</p>

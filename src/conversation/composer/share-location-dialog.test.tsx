@@ -8,7 +8,7 @@ type Answer = (found: PositionCallback, failed: PositionErrorCallback) => void;
 /** What the platform answers each time it is asked where this device is. */
 function answerPosition(...answers: Answer[]): void {
   const getCurrentPosition: Answer = (found, failed) => answers.shift()?.(found, failed);
-  vi.stubGlobal("navigator", { ...navigator, geolocation: { getCurrentPosition } });
+  Object.defineProperty(navigator, "geolocation", { value: { getCurrentPosition }, configurable: true });
 }
 
 const refused: Answer = (_, failed) => failed({ code: 1 } as GeolocationPositionError);

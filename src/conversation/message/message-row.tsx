@@ -24,12 +24,15 @@ export function MessageRow({ row }: { row: TimelineRow }) {
   const { message, speaker, first, editing, threadCount } = row;
   const { id, sortTs, rich } = message;
   const name = rich?.webhook?.name ?? speaker.name;
+  const saidId = `${messageElementId(id)}-said`;
   return (
     <article
       id={messageElementId(id)}
       className={rowClasses(row, useEngine().device.userId)}
       tabIndex={-1}
       aria-label={`${name}, ${formatFullDate(sortTs)}`}
+      // Whoever goes from message to message hears what each one says.
+      aria-describedby={saidId}
     >
       <div className="message-row-gutter">
         {first ? (
@@ -44,9 +47,11 @@ export function MessageRow({ row }: { row: TimelineRow }) {
       </div>
       <div className="message-row-body">
         {first && <Author message={message} speaker={speaker} />}
-        {editing && !message.deleted ? <InlineEdit message={message} /> : <MessageBody row={row} />}
-        <ReactionChips message={message} />
-        {threadCount > 0 && <ThreadLink message={message} count={threadCount} />}
+        <div id={saidId} className="message-row-said">
+          {editing && !message.deleted ? <InlineEdit message={message} /> : <MessageBody row={row} />}
+          <ReactionChips message={message} />
+          {threadCount > 0 && <ThreadLink message={message} count={threadCount} />}
+        </div>
       </div>
     </article>
   );

@@ -66,10 +66,10 @@ const rowOf = (id: string) => document.getElementById(`msg-${id}`) ?? document.b
 const entries = () =>
   screen.getAllByRole("menuitem").map((item) => item.getAttribute("aria-label") ?? item.textContent);
 
-test("whoever listens hears for each message who speaks, and how far the own ones have come", async () => {
+test("whoever listens hears for each message who speaks and what, and how far the own ones have come", async () => {
   await show([
     makeMessage("1", 1),
-    makeMessage("2", 2),
+    makeMessage("2", 2, { text: "Who waters the plants?" }),
     makeMessage("3", 3, { ...own, status: "READ", readBy: ["anna"] }),
     makeMessage("4", 4, { ...own, status: "SENDING" }),
   ]);
@@ -80,6 +80,7 @@ test("whoever listens hears for each message who speaks, and how far the own one
     "Me",
     "Me",
   ]);
+  screen.getByRole("article", { name: /^Anna, /, description: "Who waters the plants?" });
   expect(within(rowOf("3")).getByRole("img", { name: "Read" }).title).toBe("Read by 1");
   expect(within(rowOf("4")).getByRole("img", { name: "Sending" })).toBeTruthy();
 });

@@ -89,7 +89,10 @@ export function MessageList(props: MessageListProps) {
         className="message-list-log"
         role="log"
         aria-label="Messages"
-        aria-busy={!historyReady}
+        // What was said long ago is no news.
+        aria-busy={!historyReady || isLoading}
+        // Nor is each vote and each reaction more.
+        aria-relevant="additions"
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it, and lead to its messages
         tabIndex={0}
         onScroll={({ currentTarget }) => {

@@ -36,10 +36,9 @@ interface GifPanelProps {
 export function GifPanel({ onPick }: GifPanelProps) {
   const engine = useEngine();
   const { data: status, loading, error, reload } = useOnlineData(() => askForStatus(engine), [engine]);
-  if (loading) return <GifSkeleton />;
   if (error) return <GifFailure text={error} onRetry={reload} />;
-  const provider = status?.configured && status.provider;
-  if (!provider) {
+  const provider = status?.configured ? status.provider : null;
+  if (!provider && !loading) {
     return (
       <div className="gif-panel-note">
         <strong>GIFs aren't set up on this server yet.</strong>
@@ -47,7 +46,12 @@ export function GifPanel({ onPick }: GifPanelProps) {
       </div>
     );
   }
-  return <GifSearch attribution={status.attribution} onPick={(gif) => onPick(gif, provider)} />;
+  return (
+    <GifSearch
+      attribution={status?.attribution ?? null}
+      onPick={provider ? (gif) => onPick(gif, provider) : null}
+    />
+  );
 }
 
 /** Null from a service that knows no GIFs. */
@@ -76,7 +80,8 @@ function GifFailure({ text, onRetry }: GifFailureProps) {
 
 interface GifSearchProps {
   attribution: string | null;
-  onPick: (gif: GifResult) => void;
+  /** Null while it isn't known yet where they come from. What is sought can be typed by then. */
+  onPick: ((gif: GifResult) => void) | null;
 }
 
 function GifSearch({ attribution, onPick }: GifSearchProps) {
@@ -94,7 +99,7 @@ function GifSearch({ attribution, onPick }: GifSearchProps) {
           onValue={(value) => setText(cutText(value, LONGEST_QUERY))}
         />
       </div>
-      <GifResults key={query} query={query} onPick={onPick} />
+      {onPick ? <GifResults key={query} query={query} onPick={onPick} /> : <GifSkeleton />}
       {attribution && <p className="gif-panel-attribution">{attribution}</p>}
     </div>
   );

@@ -4,6 +4,7 @@ import type { UserSummary } from "../../../contract/people/people-records";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import type { Question } from "../../application/ui/dialogs/question";
 import type { MenuEntry } from "../../application/ui/menus/menu";
+import { useText } from "../../i18n/text";
 import { acceptConnection, type ConnectionList, removeConnection } from "../connections";
 import { FriendRow, isFriendOnline } from "./friend-row";
 
@@ -44,19 +45,27 @@ export function FriendGroup({ place, title, count, emptyText, children }: Friend
   );
 }
 
+const NO_FRIENDS = "No friends yet. Add one by their username, or connect from a profile.";
+
 interface FriendListProps {
   list: ConnectionList;
   place: FriendsPlace;
 }
 
 export function OnlineFriends({ list, place }: FriendListProps) {
+  const text = useText();
   const online = useAppState(
     ({ users }) => list.connected.filter(({ id }) => isFriendOnline(users[id] ?? {})).map(({ id }) => id),
     shallowEqual,
   );
   const shown = list.connected.filter((person) => online.includes(person.id) && place.matches(person));
   return (
-    <FriendGroup place={place} title="Online" count={shown.length} emptyText="Nobody's online right now.">
+    <FriendGroup
+      place={place}
+      title={text("people_online")}
+      count={shown.length}
+      emptyText={list.connected.length > 0 ? "Nobody's online right now." : NO_FRIENDS}
+    >
       <Friends people={shown} place={place} />
     </FriendGroup>
   );
@@ -65,12 +74,7 @@ export function OnlineFriends({ list, place }: FriendListProps) {
 export function AllFriends({ list, place }: FriendListProps) {
   const shown = list.connected.filter(place.matches);
   return (
-    <FriendGroup
-      place={place}
-      title="All friends"
-      count={shown.length}
-      emptyText="No friends yet. Add one by their username, or connect from a profile."
-    >
+    <FriendGroup place={place} title="All friends" count={shown.length} emptyText={NO_FRIENDS}>
       <Friends people={shown} place={place} />
     </FriendGroup>
   );

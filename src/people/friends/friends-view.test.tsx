@@ -14,7 +14,7 @@ it("fills a page that was opened without a connection as soon as there is one", 
   await screen.findByRole("button", { name: "Try again" });
   answers["GET /v1/connections"] = { connected: [], incoming: [], outgoing: [] };
   act(() => state.update((current) => ({ ...current, connection: "online" })));
-  expect(await screen.findByText("Nobody's online right now.")).toBeDefined();
+  expect(await screen.findByText(/^No friends yet\./)).toBeDefined();
 });
 
 it("doesn't tell somebody with friends that they have none when a search finds nobody", async () => {
@@ -23,6 +23,7 @@ it("doesn't tell somebody with friends that they have none when a search finds n
     state: { server: { features: ["connections"] } as never },
     answers: { "GET /v1/connections": list },
   });
+  await screen.findByText("Nobody's online right now.");
   await userEvent.click(screen.getByRole("tab", { name: "All" }));
   await screen.findByRole("button", { name: "Message Ada" });
   await userEvent.type(screen.getByRole("searchbox"), "zoe");

@@ -14,6 +14,7 @@ import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
 import { SearchField } from "../../application/ui/forms/search-field";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
+import { useText } from "../../i18n/text";
 import { AddFriendForm } from "./add-friend-form";
 import { BlockedPeople } from "./blocked-people";
 import { AllFriends, type FriendsPlace, OnlineFriends, PendingRequests } from "./friend-lists";
@@ -24,6 +25,7 @@ import "./friends-view.css";
 type Tab = "online" | "all" | "pending" | "blocked" | "suggested" | "add";
 
 export default function FriendsView() {
+  const text = useText();
   const engine = useEngine();
   const [tab, setTab] = useState<Tab>("online");
   const [typed, setTyped] = useState("");
@@ -85,8 +87,8 @@ export default function FriendsView() {
         <Tabs
           label="Friends"
           tabs={[
-            { id: "online", label: "Online" },
-            { id: "all", label: "All" },
+            { id: "online", label: text("people_online") },
+            { id: "all", label: text("ap_all") },
             {
               id: "pending",
               label: "Pending",
@@ -113,7 +115,12 @@ export default function FriendsView() {
           <ErrorBanner text={action.error} />
           <InfoBanner text={done} />
           {tab !== "add" && (
-            <SearchField label="Search friends" placeholder="Search" value={typed} onValue={setTyped} />
+            <SearchField
+              label="Search friends"
+              placeholder={text("search_short")}
+              value={typed}
+              onValue={setTyped}
+            />
           )}
           {body()}
         </div>

@@ -1,7 +1,7 @@
 /** The menu behind the user's own picture: how they appear, what waits for them, their accounts and the look. */
 import {
-  Bell,
   Bookmark,
+  Inbox,
   LogOut,
   type LucideIcon,
   Settings,
@@ -76,7 +76,7 @@ function usePlaceEntries(): MenuGroup {
     onSelect: () => navigateTo(route),
   });
   return [
-    place(mentions > 0 ? `${activity} (${mentions})` : activity, Bell, { section: "activity" }),
+    place(mentions > 0 ? `${activity} (${mentions})` : activity, Inbox, { section: "activity" }),
     place(text("top_saved"), Bookmark, { section: "later" }),
     "separator",
     place("Profile", UserRound, { section: "settings", settingsPage: "profile" }),

@@ -13,7 +13,7 @@ export function AchievementsGrid({ achievements }: { achievements: readonly Achi
   const selected = achievements.find(({ id }) => id === selectedId);
   return (
     <section className="settings-card titled" aria-label="Achievement collection">
-      <header>
+      <header className="described">
         <div>
           <h3>Your badge collection</h3>
           <p className="faint">Little symbols. Real milestones. Earned badges appear on your profile.</p>

@@ -32,6 +32,7 @@ import {
 } from "../../community/channels/conversation-title";
 import { formatTimeAgo } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
+import { useText } from "../../i18n/text";
 import { markAllRead } from "../menus/reading";
 import { ActivityCard, ActivityRow } from "./activity-card";
 import { CommunityActivityCard } from "./community-activity-card";
@@ -43,14 +44,7 @@ const recentCalls = serviceCache({ load: syncRecentCalls, follows: "connectionsR
 const MISSED_CALL_WINDOW_MS = 7 * DAY_MS;
 const MOST_MISSED_CALLS = 20;
 
-const FILTERS = [
-  { id: "all", label: "All" },
-  { id: "mentions", label: "Mentions" },
-  { id: "unreads", label: "Unreads" },
-  { id: "threads", label: "Threads" },
-  { id: "calls", label: "Calls" },
-] as const;
-type Filter = (typeof FILTERS)[number]["id"];
+type Filter = "all" | "mentions" | "unreads" | "threads" | "calls";
 
 const CARDS: readonly [Filter, ComponentType<{ isAlone: boolean }>][] = [
   ["unreads", UnreadsCard],
@@ -60,23 +54,35 @@ const CARDS: readonly [Filter, ComponentType<{ isAlone: boolean }>][] = [
 ];
 
 export default function ActivityView({ community }: ScreenProps) {
+  const text = useText();
   const [filter, setFilter] = useState<Filter>("all");
   // Under "all" the unread conversations would only repeat the sidebar.
   const shown = CARDS.filter(([id]) => id === filter || (filter === "all" && id !== "unreads"));
   return (
-    <main className="activity-view scroll" aria-label="Activity">
+    <main className="activity-view scroll" aria-label={text("nav_activity")}>
       <header>
-        <h1>Activity</h1>
+        <h1>{text("nav_activity")}</h1>
         <button
           type="button"
           className="button secondary small"
           onClick={() => navigateTo({ section: "settings", settingsPage: "notifications" })}
         >
-          Notification settings
+          {text("bell_label")}
         </button>
         <p className="muted">Mentions of you, and what changed in {community?.name ?? "your community"}.</p>
       </header>
-      <Tabs label="Show" tabs={FILTERS} chosen={filter} onChoose={setFilter} />
+      <Tabs<Filter>
+        label="Show"
+        tabs={[
+          { id: "all", label: text("ap_all") },
+          { id: "mentions", label: text("side_mentions") },
+          { id: "unreads", label: text("side_unreads") },
+          { id: "threads", label: "Threads" },
+          { id: "calls", label: "Calls" },
+        ]}
+        chosen={filter}
+        onChoose={setFilter}
+      />
       {shown.map(([id, Card]) => (
         <Card key={id} isAlone={filter === id} />
       ))}

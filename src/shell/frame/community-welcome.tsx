@@ -7,6 +7,7 @@ import { type ShellDialog, useShellDialogs } from "../../application/navigation/
 import { useAppState } from "../../application/state/engine-context";
 import { lazyPiece } from "../../application/ui/lazy-piece";
 import { MascotArt } from "../../application/ui/pictures/mascot-art";
+import { useText } from "../../i18n/text";
 import "./community-welcome.css";
 
 const GuideHomeCard = lazyPiece(async () => ({
@@ -14,6 +15,7 @@ const GuideHomeCard = lazyPiece(async () => ({
 }));
 
 export function CommunityWelcome({ community }: { community: Org | null }) {
+  const text = useText();
   const synced = useAppState((state) => state.synced);
   const place = community
     ? "Choose a channel from the sidebar to start talking."
@@ -33,7 +35,7 @@ export function CommunityWelcome({ community }: { community: Org | null }) {
           {community ? (
             <DialogButton dialog={{ kind: "channels" }} Icon={Hash} label="Browse channels" />
           ) : (
-            <DialogButton dialog={{ kind: "new" }} Icon={PenSquare} label="New message" />
+            <DialogButton dialog={{ kind: "new" }} Icon={PenSquare} label={text("side_new_message")} />
           )}
           {hasScreen("discover") && (
             <button
@@ -42,20 +44,20 @@ export function CommunityWelcome({ community }: { community: Org | null }) {
               onClick={() => navigateTo({ section: "discover" })}
             >
               <Compass size={18} aria-hidden />
-              Discover communities
+              {text("home_discover")}
             </button>
           )}
           <DialogButton
             dialog={{ kind: "createWorkspace" }}
             Icon={Plus}
-            label="Create a community"
+            label={text("rail_create")}
             secondary
           />
           {!community && (
             <DialogButton
               dialog={{ kind: "joinWorkspace" }}
               Icon={LogIn}
-              label="Join with a code"
+              label={text("home_join_code")}
               secondary
             />
           )}

@@ -65,8 +65,8 @@ export function TopBar({ section, community, isDrawerOpen, onMenu, children }: T
         onClick={() => dialogs.open({ kind: "search" })}
       />
       {children}
-      <ActivityButton />
-      <LaterButton />
+      <ActivityButton isOpen={section === "activity"} />
+      <LaterButton isOpen={section === "later"} />
       <button
         type="button"
         className="icon-button"
@@ -98,7 +98,7 @@ function SearchButton({ hint, onClick }: { hint: string; onClick: () => void }) 
   );
 }
 
-function ActivityButton() {
+function ActivityButton({ isOpen }: { isOpen: boolean }) {
   const text = useText();
   const mentions = useAppState(mentionCount);
   return (
@@ -106,6 +106,7 @@ function ActivityButton() {
       type="button"
       className="icon-button"
       aria-label={mentions > 0 ? text("top_activity_count", { n: mentions }) : text("top_activity")}
+      aria-current={isOpen ? "page" : undefined}
       onClick={() => navigateTo({ section: "activity" })}
     >
       <span className="marked-icon">
@@ -116,7 +117,7 @@ function ActivityButton() {
   );
 }
 
-function LaterButton() {
+function LaterButton({ isOpen }: { isOpen: boolean }) {
   const text = useText();
   const due = useAppState(laterBadgeCount);
   return (
@@ -124,6 +125,7 @@ function LaterButton() {
       type="button"
       className="icon-button"
       aria-label={due > 0 ? text("top_saved_count", { n: due }) : text("top_saved")}
+      aria-current={isOpen ? "page" : undefined}
       onClick={() => navigateTo({ section: "later" })}
     >
       <span className="marked-icon">

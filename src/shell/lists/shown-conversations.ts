@@ -6,6 +6,7 @@ import type { Conversation } from "../../../contract/conversations/conversation-
 import {
   activeDirectConversations,
   archivedDirectConversations,
+  communityUnreadTotals,
   countUnreadDirectConversations,
   isConversationMuted,
   isIncomingMessageRequest,
@@ -96,7 +97,9 @@ export const titleCounts = shared(["local", "conversations", "nav"], (state) =>
   titleUnreadCounts(withNews(state)),
 );
 
-const byCommunity = shared(["conversations"], ({ conversations }) => {
+type Conversations = AppState["conversations"];
+
+function groupByCommunity(conversations: Conversations): ReadonlyMap<string, Conversations> {
   const groups = new Map<string, Conversation[]>();
   for (const conversation of Object.values(conversations)) {
     if (conversation.orgId === null) continue;
@@ -105,9 +108,26 @@ const byCommunity = shared(["conversations"], ({ conversations }) => {
     groups.set(conversation.orgId, group);
   }
   return new Map([...groups].map(([orgId, group]) => [orgId, byId(group)]));
-});
+}
+
+const byCommunity = shared(["conversations"], ({ conversations }) => groupByCommunity(conversations));
 
 const NONE = byId<Conversation>([]);
+
+const newsByCommunity = shared(["local", "conversations", "nav"], (state) => {
+  const news = withNews(state);
+  const groups = [...groupByCommunity(news.conversations)];
+  return new Map(
+    groups.map(([orgId, conversations]) => [orgId, communityUnreadTotals({ ...news, conversations }, orgId)]),
+  );
+});
+
+const NO_NEWS = { unread: 0, mentions: 0 };
+
+/** What the channels of a community have unread together. */
+export function communityNews(state: AppState, orgId: string): { unread: number; mentions: number } {
+  return newsByCommunity(state).get(orgId) ?? NO_NEWS;
+}
 
 /** The state with no conversations but the community's own. */
 export function communityPart(state: AppState, orgId: string): AppState {

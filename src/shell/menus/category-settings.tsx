@@ -6,7 +6,7 @@ import { type ChannelGroup, getCommunityCategories } from "../../community/chann
 import { CategoryDialog, DeleteCategoryDialog } from "../sidebar/community/category-dialogs";
 import { CategoryNotificationsDialog } from "../sidebar/community/category-notifications-dialog";
 import type { PanelPlace } from "../sidebar/community/place";
-import { categoryMoveEntries } from "./moving";
+import { useCategoryMoveEntries } from "./moving";
 import { permissionsEntry } from "./permissions";
 
 function categoryOf({ categoryId, title }: ChannelGroup) {
@@ -28,6 +28,7 @@ export function useCategorySettingsEntries(group: ChannelGroup, place: PanelPlac
     getCommunityCategories(state, orgId).some(({ id, canManage }) => id === group.categoryId && canManage),
   );
   const category = categoryOf(group);
+  const moves = useCategoryMoveEntries(group.categoryId, place);
   if (!category || !isManaged || !perms.canManageChannels) return [];
   const rename = () =>
     show((onClose) => <CategoryDialog orgId={orgId} category={category} onClose={onClose} />);
@@ -36,7 +37,7 @@ export function useCategorySettingsEntries(group: ChannelGroup, place: PanelPlac
   return [
     { label: "Rename category…", icon: Pencil, onSelect: rename },
     permissionsEntry(category.name, { type: "category", id: category.id }, place),
-    categoryMoveEntries(category.id, place),
+    moves,
     "separator",
     { label: "Delete category…", icon: Trash2, danger: true, onSelect: remove },
   ];

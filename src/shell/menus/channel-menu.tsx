@@ -5,7 +5,7 @@ import type { PanelPlace } from "../sidebar/community/place";
 import { useChannelEndEntries, useChannelSettingsEntries } from "./channel-settings";
 import { useCopyEntries } from "./copying";
 import { useHideEntries } from "./hiding";
-import { channelMoveEntries } from "./moving";
+import { useChannelMoveEntries } from "./moving";
 import { useMuteEntries } from "./muting";
 import { useChannelReadEntries } from "./reading";
 import { useStarEntries } from "./starring";
@@ -27,7 +27,7 @@ export function ChannelMenu({ row, place, menu }: ChannelMenuProps) {
     useCopyEntries("channel", row),
     useChannelSettingsEntries(row, place),
     "separator",
-    channelMoveEntries(row, place),
+    useChannelMoveEntries(row, place),
     "separator",
     useChannelEndEntries(row, place),
   ];

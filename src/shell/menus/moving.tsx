@@ -1,13 +1,15 @@
 /** The order of a community's channels and categories, for those who may change it. */
 import { ArrowDown, ArrowUp, FolderInput } from "lucide-react";
+import { useContext } from "react";
 import { moveByOffset } from "../../application/ui/lists/moving";
 import type { MenuGroup } from "../../application/ui/menus/menu";
 import { type ChannelRow, categoryPositions } from "../../community/channels/channel-tree";
 import { MoveChannelDialog } from "../../community/channels/move-channel-dialog";
-import type { PanelPlace } from "../sidebar/community/place";
+import { type PanelPlace, PanelTree } from "../sidebar/community/place";
 
-export function channelMoveEntries(row: ChannelRow, place: PanelPlace): MenuGroup {
-  const { orgId, tree, perms, show, saveLayout } = place;
+export function useChannelMoveEntries(row: ChannelRow, place: PanelPlace): MenuGroup {
+  const { orgId, perms, show, saveLayout } = place;
+  const tree = useContext(PanelTree);
   if (!perms.canManageChannels) return [];
   const categories = tree.flatMap(({ categoryId, title }) =>
     categoryId === null ? [] : { id: categoryId, name: title ?? "" },
@@ -33,7 +35,9 @@ export function channelMoveEntries(row: ChannelRow, place: PanelPlace): MenuGrou
   ];
 }
 
-export function categoryMoveEntries(categoryId: string, { tree, saveLayout }: PanelPlace): MenuGroup {
+export function useCategoryMoveEntries(categoryId: string | null, { saveLayout }: PanelPlace): MenuGroup {
+  const tree = useContext(PanelTree);
+  if (categoryId === null) return [];
   const ids = tree.flatMap((group) => group.categoryId ?? []);
   return stepEntries(ids, categoryId, (categories) =>
     saveLayout({ categories }, "Couldn't move the category."),

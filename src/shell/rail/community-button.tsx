@@ -1,6 +1,6 @@
 import { MonitorUp, Phone } from "lucide-react";
-import type { CSSProperties } from "react";
-import { communityUnreadTotals, communityVoiceActivity } from "../../application/lists/conversation-lists";
+import { type CSSProperties, memo } from "react";
+import { communityVoiceActivity } from "../../application/lists/conversation-lists";
 import { navigateTo } from "../../application/navigation/routes";
 import { useCommunityThemes } from "../../application/preferences/community-themes";
 import { updatePreferences } from "../../application/preferences/prefs";
@@ -10,7 +10,7 @@ import { contextMenuHandlers } from "../../application/ui/menus/menu";
 import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 import { computeAccentStyle } from "../../community/look/accent";
 import { useText } from "../../i18n/text";
-import { communityPart, withLiveChannels } from "../lists/shown-conversations";
+import { communityNews, communityPart, withLiveChannels } from "../lists/shown-conversations";
 import { useCommunityMenu } from "../menus/community-menu";
 
 interface CommunityButtonProps {
@@ -22,13 +22,16 @@ interface CommunityButtonProps {
   folderId?: string;
 }
 
-export function CommunityButton({ orgId, isCurrent, takesOthers, folderId }: CommunityButtonProps) {
+/** Drawn for itself: there may be hundreds beside it. */
+export const CommunityButton = memo(function CommunityButton({
+  orgId,
+  isCurrent,
+  takesOthers,
+  folderId,
+}: CommunityButtonProps) {
   const text = useText();
   const org = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId));
-  const { unread, mentions } = useAppState(
-    (state) => communityUnreadTotals(communityPart(state, orgId), orgId),
-    shallowEqual,
-  );
+  const { unread, mentions } = useAppState((state) => communityNews(state, orgId), shallowEqual);
   const { live, sharing } = useAppState(
     (state) => communityVoiceActivity(withLiveChannels(communityPart(state, orgId)), orgId),
     shallowEqual,
@@ -75,7 +78,7 @@ export function CommunityButton({ orgId, isCurrent, takesOthers, folderId }: Com
       {menu.ui}
     </>
   );
-}
+});
 
 function NewsMark({ unread, mentions }: { unread: number; mentions: number }) {
   if (mentions > 0) return <CountMark count={mentions} kind="mention" over />;

@@ -92,7 +92,7 @@ function HomeButton({ isCurrent }: { isCurrent: boolean }) {
     { label: "Create a group", onSelect: () => dialogs.open({ kind: "newGroup" }) },
     "separator",
     {
-      label: "Settings",
+      label: text("nav_settings"),
       onSelect: () => navigateTo({ section: "settings", settingsPage: "profile" }),
     },
   ];
@@ -127,8 +127,8 @@ function useNewCommunityMenu(label: string) {
   const dialogs = useShellDialogs();
   const menu = useMenuAnchor();
   const entries: MenuGroup = [
-    { label: "Start a community", onSelect: () => dialogs.open({ kind: "createWorkspace" }) },
-    { label: "Join with a code", onSelect: () => dialogs.open({ kind: "joinWorkspace" }) },
+    { label: text("home_start_community"), onSelect: () => dialogs.open({ kind: "createWorkspace" }) },
+    { label: text("home_join_code"), onSelect: () => dialogs.open({ kind: "joinWorkspace" }) },
     hasScreen("discover") && {
       label: text("rail_discover"),
       onSelect: () => navigateTo({ section: "discover" }),

@@ -2,7 +2,6 @@
 import { Folder } from "lucide-react";
 import { type CSSProperties, useState } from "react";
 import type { RailFolder } from "../../../contract/conversations/workspace-prefs";
-import { communityUnreadTotals } from "../../application/lists/conversation-lists";
 import { getPreferences, updatePreferences, usePreferences } from "../../application/preferences/prefs";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
@@ -10,7 +9,7 @@ import { CountMark } from "../../application/ui/count-mark";
 import { AnchoredMenu, contextMenuHandlers, useMenuAnchor } from "../../application/ui/menus/menu";
 import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 import { pluralize } from "../../i18n/pluralize";
-import { communityPart } from "../lists/shown-conversations";
+import { communityNews } from "../lists/shown-conversations";
 import { CommunityButton } from "./community-button";
 import { FolderDialog } from "./folder-dialog";
 import type { RailLayout } from "./rail-layout";
@@ -102,7 +101,7 @@ export function FolderTile({ folder, selectedId, layout, onSave }: FolderTilePro
 }
 
 function folderNews(state: AppState, orgIds: readonly string[]) {
-  const totals = orgIds.map((orgId) => communityUnreadTotals(communityPart(state, orgId), orgId));
+  const totals = orgIds.map((orgId) => communityNews(state, orgId));
   return {
     unread: totals.reduce((sum, { unread }) => sum + unread, 0),
     mentions: totals.reduce((sum, { mentions }) => sum + mentions, 0),

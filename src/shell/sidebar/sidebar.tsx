@@ -96,12 +96,12 @@ function DiscoverSidebar({ isPhone }: Pick<SidebarProps, "isPhone">) {
         <DialogRow
           dialog={{ kind: "joinWorkspace" }}
           icon={<LogIn size={18} aria-hidden />}
-          label="Join with a code"
+          label={text("home_join_code")}
         />
         <DialogRow
           dialog={{ kind: "createWorkspace" }}
           icon={<Plus size={18} aria-hidden />}
-          label="Start a community"
+          label={text("home_start_community")}
         />
       </nav>
     </div>

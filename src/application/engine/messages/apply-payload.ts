@@ -14,10 +14,11 @@ import {
   withPinned,
   withReaction,
   withReadBy,
+  withVotes,
 } from "../../messages/message-changes";
 import { isCommunityChannel } from "../../messages/posting-rules";
 import { messageFromPayload } from "../../messages/received-messages";
-import { applyVote, closePollBy } from "../../messages/rich/polls";
+import { closePollBy } from "../../messages/rich/polls";
 import { ensureUser } from "../connection/people";
 import { type Engine, engineMemory } from "../engine";
 import {
@@ -73,13 +74,12 @@ const APPLIERS: Readonly<Record<string, Applier>> = {
   },
   pin: (engine, payload, arrival) =>
     changeTarget(engine, payload, arrival, (target) => withPinned(target, payload.pinned === true)),
-  vote: (engine, payload, arrival) =>
-    changeTarget(engine, payload, arrival, (target) => {
-      if (!target.rich?.poll || target.deleted) return null;
-      const { choices = [], anonymous } = payload;
-      const { serverTs, item } = arrival;
-      return { ...target, rich: applyVote(target.rich, item.senderUserId, choices, serverTs, anonymous) };
-    }),
+  vote: (engine, payload, arrival) => {
+    const { choices = [], anonymous } = payload;
+    const { serverTs: time, item } = arrival;
+    const vote = { voterId: item.senderUserId, optionIds: choices, time, anonymous };
+    return changeTarget(engine, payload, arrival, (target) => withVotes(target, [vote]));
+  },
   poll_close: (engine, payload, arrival) =>
     changeTarget(engine, payload, arrival, (target) => {
       if (!target.rich?.poll) return null;

@@ -9,6 +9,7 @@ import { hasServerFeature } from "../../state/server-features";
 import { ensureSenders } from "../connection/people";
 import { SharedLoads } from "../connection/shared-load";
 import { type Engine, engineMemory } from "../engine";
+import { countVotes } from "./page-votes";
 import { ingest } from "./receive";
 
 export const HISTORY_PAGE_SIZE = 60;
@@ -57,8 +58,14 @@ export async function ingestPage(
   messages: readonly ServerMessage[],
   changes: readonly ServerMessage[],
 ): Promise<void> {
-  for (const message of [...messages].reverse()) await ingest(engine, message, { history: true });
-  for (const change of changes) await ingest(engine, change, { history: true });
+  const draw = engine.state.hold();
+  try {
+    for (const message of [...messages].reverse()) await ingest(engine, message, { history: true });
+    const others = await countVotes(engine, changes);
+    for (const change of others) await ingest(engine, change, { history: true });
+  } finally {
+    draw();
+  }
 }
 
 /** The device's copies of messages, in display order. */

@@ -8,7 +8,7 @@ import type { LocalMessage } from "../../messages/local-message";
 import { parseMentions } from "../../messages/mentions";
 import { applyDelete, hasReacted, withPinned, withReaction } from "../../messages/message-changes";
 import { isCommunityChannel } from "../../messages/posting-rules";
-import { applyVote, isPollClosed } from "../../messages/rich/polls";
+import { applyVotes, isPollClosed } from "../../messages/rich/polls";
 import { withChangedThread } from "../../state/state-changes";
 import { membersOf } from "../conversation-members";
 import type { Engine } from "../engine";
@@ -47,7 +47,8 @@ export async function vote(
   const now = Date.now();
   const voted = await changeMessage(engine, message.id, (current) => {
     if (!current.rich?.poll || isPollClosed(current.rich, now)) return null;
-    return { ...current, rich: applyVote(current.rich, userId, choices, now, anonymous) };
+    const own = { voterId: userId, optionIds: choices, time: now, anonymous };
+    return { ...current, rich: applyVotes(current.rich, [own]) };
   });
   if (!voted) return;
   await enqueueControl(engine, message.conversationId, {

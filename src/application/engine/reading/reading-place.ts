@@ -8,7 +8,7 @@ export interface ReadingPlace {
   isReady: boolean;
   /** The end of the timeline is in sight. */
   atLatest: boolean;
-  /** The window is in front. */
+  /** The window is in front, and nothing covers the conversation. */
   isFocused: boolean;
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { RichContent } from "../rich-content";
 import {
-  applyVote,
+  applyVotes,
   buildPoll,
   closePollBy,
   countPollVoters,
@@ -62,6 +62,16 @@ test("a new poll numbers its answers", () => {
   expect(poll && pollFallbackText(poll)).toBe("📊 Ready?\n1. Yes\n2. No");
   expect(buildPoll(" ", ["Yes", "No"], false)).toBeNull();
 });
+
+function applyVote(
+  rich: RichContent,
+  voterId: string,
+  optionIds: string[],
+  time: number,
+  anonymous?: boolean,
+): RichContent {
+  return applyVotes(rich, [{ voterId, optionIds, time, anonymous }]);
+}
 
 test.each([
   ["the first of a single choice", false, ["x", "o2", "o1"], ["o2"]],

@@ -54,39 +54,36 @@ export function isPollClosed({ poll, pollClosed }: RichContent, now: number): bo
   return pollClosed === true || (poll?.endsAt !== undefined && now >= poll.endsAt);
 }
 
-/**
- * No choices take the vote back. Without a word on it, a vote stays as anonymous as it was. The time is the
- * service's, so that every device takes the same votes.
- */
-export function applyVote(
-  rich: RichContent,
-  voterId: string,
-  optionIds: readonly string[],
-  time: number,
-  anonymous?: boolean,
-): RichContent {
-  if (!rich.poll || isPollClosed(rich, time)) return rich;
-  const { votes = {}, votePrivacy = {}, ...others } = rich;
-  const choices = validChoices(rich.poll, optionIds);
-  const isHidden = choices.length > 0 && (anonymous ?? Object.hasOwn(votePrivacy, voterId));
-  const hidden = withEntry(votePrivacy, voterId, isHidden || undefined);
-  return {
-    ...others,
-    votes: withEntry(votes, voterId, choices.length > 0 ? choices : undefined),
-    ...(Object.keys(hidden).length > 0 && { votePrivacy: hidden }),
-  };
+export interface Vote {
+  voterId: string;
+  /** None take the vote back. */
+  optionIds: readonly string[];
+  /** The service's, so that every device takes the same votes. */
+  time: number;
+  /** Without a word on it, a vote stays as anonymous as it was. */
+  anonymous?: boolean;
 }
 
-/** Polls may have thousands of voters, each of whom comes by here: all others are copied in one go. */
-function withEntry<Value>(
-  entries: Readonly<Record<string, Value>>,
-  id: string,
-  value: Value | undefined,
-): Record<string, Value> {
-  if (value !== undefined) return { ...entries, [id]: value };
-  if (!Object.hasOwn(entries, id)) return entries;
-  const { [id]: _, ...others } = entries;
-  return others;
+export function applyVotes(rich: RichContent, cast: readonly Vote[]): RichContent {
+  const { poll } = rich;
+  const counted = cast.filter(({ time }) => !isPollClosed(rich, time));
+  if (!poll || counted.length === 0) return rich;
+  const votes = new Map(Object.entries(rich.votes ?? {}));
+  const hidden = new Set(Object.keys(rich.votePrivacy ?? {}));
+  for (const { voterId, optionIds, anonymous } of counted) {
+    const choices = validChoices(poll, optionIds);
+    const isHidden = choices.length > 0 && (anonymous ?? hidden.has(voterId));
+    if (choices.length > 0) votes.set(voterId, choices);
+    else votes.delete(voterId);
+    if (isHidden) hidden.add(voterId);
+    else hidden.delete(voterId);
+  }
+  const { votePrivacy, ...others } = rich;
+  return {
+    ...others,
+    votes: Object.fromEntries(votes),
+    ...(hidden.size > 0 && { votePrivacy: Object.fromEntries([...hidden].map((id) => [id, true as const])) }),
+  };
 }
 
 function validChoices({ options, multi }: PollDefinition, optionIds: readonly string[]): string[] {

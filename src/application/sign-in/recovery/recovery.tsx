@@ -48,6 +48,7 @@ export function ForgotPasswordForm({ ctx, initialEmail, onSent, onBack }: Forgot
         label={text("common_email")}
         autoComplete="username"
         value={email}
+        isWrong={validateEmail(email) !== null}
         onValue={setEmail}
       />
       <SubmitButton label={text("forgot_button")} busyLabel={text("common_sending")} action={action} />
@@ -88,6 +89,7 @@ export function ResetPasswordForm({ ctx, email, onDone, onBack }: ResetPasswordF
         autoComplete="one-time-code"
         maxLength={32}
         value={code}
+        isWrong={!code.trim()}
         onValue={setCode}
       />
       <TextField
@@ -96,6 +98,7 @@ export function ResetPasswordForm({ ctx, email, onDone, onBack }: ResetPasswordF
         hint={text("common_password_min", { n: SHORTEST_PASSWORD })}
         autoComplete="new-password"
         value={password}
+        isWrong={validatePassword(password, email) !== null}
         onValue={setPassword}
       />
       <SubmitButton label={text("reset_button")} busyLabel={text("common_saving")} action={action} />
@@ -136,6 +139,7 @@ export function RecoverAccountForm({ ctx, initialEmail, onStarted, onBack }: Rec
         label="Your account's current email"
         autoComplete="username"
         value={email}
+        isWrong={validateEmail(email) !== null}
         onValue={setEmail}
       />
       <TextField
@@ -146,6 +150,7 @@ export function RecoverAccountForm({ ctx, initialEmail, onStarted, onBack }: Rec
         spellCheck={false}
         maxLength={40}
         value={code}
+        isWrong={!isRecoveryCode(code)}
         onValue={setCode}
       />
       <TextField
@@ -154,6 +159,7 @@ export function RecoverAccountForm({ ctx, initialEmail, onStarted, onBack }: Rec
         hint="We'll send a code there to make sure it's yours."
         autoComplete="email"
         value={newEmail}
+        isWrong={newEmailProblem(email, newEmail) !== null}
         onValue={setNewEmail}
       />
       <SubmitButton label="Continue" busyLabel="Checking…" action={action} />
@@ -161,15 +167,22 @@ export function RecoverAccountForm({ ctx, initialEmail, onStarted, onBack }: Rec
   );
 }
 
+function isRecoveryCode(code: string): boolean {
+  return code.replace(/[\s-]/g, "").length >= RECOVERY_CODE_MIN_LENGTH;
+}
+
 function recoveryProblem(email: string, code: string, newEmail: string): string | null {
   const emailProblem = validateEmail(email);
   if (emailProblem) return emailProblem;
-  if (code.replace(/[\s-]/g, "").length < RECOVERY_CODE_MIN_LENGTH) {
+  if (!isRecoveryCode(code)) {
     return "Enter one of your recovery codes (12 characters, like ABCD-EFGH-JKLM).";
   }
-  const newEmailProblem = validateEmail(newEmail);
-  if (newEmailProblem) return newEmailProblem;
-  if (normalizeEmail(newEmail) !== normalizeEmail(email)) return null;
+  return newEmailProblem(email, newEmail);
+}
+
+function newEmailProblem(email: string, newEmail: string): string | null {
+  const problem = validateEmail(newEmail);
+  if (problem || normalizeEmail(newEmail) !== normalizeEmail(email)) return problem;
   return "The new address must be different. If you can still read this one, reset your password instead.";
 }
 
@@ -209,6 +222,7 @@ export function RecoverConfirmForm({ ctx, ticket, newEmail, onDone, onBack }: Re
         autoComplete="one-time-code"
         maxLength={12}
         value={code}
+        isWrong={digitsOnly(code).length !== 6}
         onValue={setCode}
       />
       <TextField
@@ -217,6 +231,7 @@ export function RecoverConfirmForm({ ctx, ticket, newEmail, onDone, onBack }: Re
         hint={`At least ${SHORTEST_PASSWORD} characters. Every device of the account signs out and signs in again with it.`}
         autoComplete="new-password"
         value={password}
+        isWrong={validatePassword(password, newEmail) !== null}
         onValue={setPassword}
       />
       <SubmitButton label="Move my account" busyLabel="Saving…" action={action} />

@@ -1,6 +1,7 @@
 /** The ways out of a dialog. Whatever stands in it leaves by them, so that nobody is asked past what they wrote. */
 import { X } from "lucide-react";
 import { createContext, useContext } from "react";
+import { useText } from "../../../i18n/text";
 import type { LeaveQuestion } from "../../navigation/leaving";
 
 export const LeaveDialog = createContext<() => void>(() => {});
@@ -24,11 +25,12 @@ interface CancelButtonProps {
 }
 
 /** Stands in the foot. */
-export function CancelButton({ label = "Cancel", disabled }: CancelButtonProps) {
+export function CancelButton({ label, disabled }: CancelButtonProps) {
+  const text = useText();
   const leave = useContext(LeaveDialog);
   return (
     <button type="button" className="button secondary" disabled={disabled} onClick={leave}>
-      {label}
+      {label ?? text("common_cancel")}
     </button>
   );
 }

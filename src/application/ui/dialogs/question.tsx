@@ -1,5 +1,6 @@
 /** Asks before something that isn't easily undone. */
 import type { ReactNode } from "react";
+import { useText } from "../../../i18n/text";
 import { DialogFrame } from "./dialog-frame";
 import { useOwnDialog } from "./own-dialog";
 
@@ -17,6 +18,7 @@ interface QuestionDialogProps extends Question {
 }
 
 export function QuestionDialog({ title, text, confirm, danger, onAgree, onClose }: QuestionDialogProps) {
+  const cancel = useText()("common_cancel");
   const agree = () => {
     onClose();
     onAgree();
@@ -24,7 +26,7 @@ export function QuestionDialog({ title, text, confirm, danger, onAgree, onClose 
   const footer = (
     <>
       <button type="button" className="button secondary" onClick={onClose}>
-        Cancel
+        {cancel}
       </button>
       <button type="button" className={danger ? "button danger" : "button"} data-autofocus onClick={agree}>
         {confirm}

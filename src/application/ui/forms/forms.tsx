@@ -1,6 +1,14 @@
 /** The pieces that forms are made of: labelled fields, one main button, and what went wrong beside it. */
 import { ArrowLeft, CircleAlert, Info, LoaderCircle } from "lucide-react";
-import { type FormEvent, type InputHTMLAttributes, type ReactNode, useId } from "react";
+import {
+  createContext,
+  type FormEvent,
+  type InputHTMLAttributes,
+  type ReactNode,
+  useContext,
+  useId,
+  useState,
+} from "react";
 import { useText } from "../../../i18n/text";
 import type { Action } from "../data/action";
 import "./forms.css";
@@ -82,11 +90,18 @@ export interface TextFieldProps extends Omit<InputHTMLAttributes<HTMLInputElemen
   first?: boolean;
   /** Why the text can't be sent as it is. It stands in the hint's place. */
   problem?: string | null;
+  /** The form says why, but only once somebody tries to send it. */
+  isWrong?: boolean;
 }
 
+/** Whether somebody has tried to send the form. */
+const Tried = createContext(false);
+
 /** A labelled line of text. */
-export function TextField({ label, hint, value, onValue, first, problem, ...input }: TextFieldProps) {
+export function TextField(props: TextFieldProps) {
+  const { label, hint, value, onValue, first, problem, isWrong = false, ...input } = props;
   const id = useId();
+  const isTried = useContext(Tried);
   const note = problem ?? hint;
   return (
     <FormField id={id} label={label} hint={note}>
@@ -99,7 +114,8 @@ export function TextField({ label, hint, value, onValue, first, problem, ...inpu
         id={id}
         className="input"
         aria-describedby={note && `${id}-hint`}
-        aria-invalid={problem ? true : undefined}
+        aria-invalid={problem || (isWrong && isTried) ? true : undefined}
+        data-wrong={isWrong || undefined}
         // biome-ignore lint/a11y/noAutofocus: whoever opens a step came to fill it in
         autoFocus={first}
         value={value}
@@ -126,13 +142,13 @@ export function HiddenUsername({ email }: { email: string }) {
   );
 }
 
-/** Where a field says why its text can't be sent, the user is led there instead. */
+/** Where a field says why its text can't be sent, the user is led there instead; where the form says it, as well. */
 export function submitForm(event: FormEvent<HTMLFormElement>, submit: () => void): void {
   event.preventDefault();
   const inputs = [...event.currentTarget.querySelectorAll("input")];
   const refused = inputs.find(({ validity }) => validity.customError);
-  if (refused) refused.focus();
-  else submit();
+  if (!refused) submit();
+  (refused ?? inputs.find(({ dataset }) => dataset.wrong))?.focus();
 }
 
 interface FormProps {
@@ -144,14 +160,18 @@ interface FormProps {
 
 /** Enter in any field submits it; the rules for what was typed are the screen's own. */
 export function Form({ onSubmit, step, children }: FormProps) {
+  const [isTried, setTried] = useState(false);
   return (
     <form
       className="forms-step"
       data-auth-step={step}
       noValidate
-      onSubmit={(event) => submitForm(event, onSubmit)}
+      onSubmit={(event) => {
+        setTried(true);
+        submitForm(event, onSubmit);
+      }}
     >
-      {children}
+      <Tried value={isTried}>{children}</Tried>
     </form>
   );
 }

@@ -6,10 +6,7 @@ import { type FocusEvent, type KeyboardEvent, useEffect, useEffectEvent, useRef,
 import { flushSync } from "react-dom";
 import { isEditableTarget } from "../focus";
 import { FOCUSABLE_SELECTOR } from "../focus-stops";
-import { rowAfterKey, rowSpelled } from "./row-steps";
-
-/** Letters that follow each other sooner than this are of one name. */
-const SPELLING = 700;
+import { createSpelling, rowAfterKey, rowSpelled } from "./row-steps";
 
 interface FocusRows<Item> {
   items: readonly Item[];
@@ -20,7 +17,7 @@ interface FocusRows<Item> {
 export function useRowFocus<Item>({ items, keyOf, nameOf }: FocusRows<Item>) {
   const [held, setHeld] = useState<string | null>(null);
   const focused = useRef<{ list: HTMLElement; at: number } | null>(null);
-  const spelled = useRef({ letters: "", at: 0 });
+  const [spell] = useState(createSpelling);
   const placeOf = (key: string | undefined) => items.findIndex((item) => keyOf(item) === key);
 
   const goOn = useEffectEvent(() => {
@@ -32,12 +29,6 @@ export function useRowFocus<Item>({ items, keyOf, nameOf }: FocusRows<Item>) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a row may go with each change of them
   useEffect(() => goOn(), [items]);
 
-  const spell = (letter: string): string => {
-    const now = performance.now();
-    const { letters, at } = spelled.current;
-    spelled.current = { letters: now - at < SPELLING ? letters + letter : letter, at: now };
-    return spelled.current.letters;
-  };
   /** A space before any letter presses the button that has the focus. */
   const nextRow = (key: string, at: number): number | null => {
     const stepped = rowAfterKey(key, at, items.length);

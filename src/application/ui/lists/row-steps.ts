@@ -1,4 +1,4 @@
-/** Which row of a long list a key leads to. */
+/** Which row of a long list, or entry of a menu, a key leads to. */
 import { entryOf } from "../../../../contract/reading/entry-of";
 import { foldText } from "../../../../contract/text/searching";
 
@@ -13,6 +13,21 @@ const STEPS: Readonly<Record<string, (at: number, last: number) => number>> = {
 export function rowAfterKey(key: string, at: number, count: number): number | null {
   const step = entryOf(STEPS, key);
   return step && count > 0 ? step(at, count - 1) : null;
+}
+
+/** Letters that follow each other sooner than this are of one name. */
+const SPELLING = 700;
+
+/** Puts letters together as they are typed. */
+export function createSpelling(): (letter: string) => string {
+  let letters = "";
+  let at = 0;
+  return (letter) => {
+    const now = performance.now();
+    letters = now - at < SPELLING ? letters + letter : letter;
+    at = now;
+    return letters;
+  };
 }
 
 /** The next row whose name begins so. A letter typed again leads on. */

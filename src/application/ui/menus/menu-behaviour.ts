@@ -3,6 +3,7 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useState } 
 import { onRouteChange } from "../../navigation/routes";
 import { isEditableTarget, openMenus } from "../focus";
 import { FOCUSABLE_SELECTOR } from "../focus-stops";
+import { createSpelling, rowSpelled } from "../lists/row-steps";
 import { useKeyDown } from "../use-key-down";
 import { isRightToLeft, PHONE_LAYOUT_QUERY } from "../viewport";
 import { type MenuPoint, placeMenu } from "./place-menu";
@@ -62,6 +63,7 @@ export function useMenuKeys(
   onClose: () => void,
   onDone: () => void,
 ): void {
+  const [spell] = useState(createSpelling);
   useKeyDown((event) => {
     const element = menu.current;
     if (event.isComposing || !element?.contains(document.activeElement)) return;
@@ -72,16 +74,31 @@ export function useMenuKeys(
       event.preventDefault();
       onClose();
       anchor.focus();
-    } else if (event.key === "ArrowDown") {
+    } else if (event.key === "Tab") {
+      if (!isPhone) onDone();
+    } else {
+      const next = itemAfterKey(event, items, index, spell);
+      if (!next) return;
       event.preventDefault();
-      items[(index + 1) % items.length]?.focus();
-    } else if (event.key === "ArrowUp") {
-      event.preventDefault();
-      items.at(index <= 0 ? -1 : index - 1)?.focus();
-    } else if (event.key === "Tab" && !isPhone) {
-      onDone();
+      next.focus();
     }
   });
+}
+
+function itemAfterKey(
+  { key, target, altKey, ctrlKey, metaKey }: KeyboardEvent,
+  items: readonly HTMLElement[],
+  index: number,
+  spell: (letter: string) => string,
+): HTMLElement | undefined {
+  if (key === "ArrowDown") return items[(index + 1) % items.length];
+  if (key === "ArrowUp") return items.at(index <= 0 ? -1 : index - 1);
+  if (isEditableTarget(target) || altKey || ctrlKey || metaKey) return undefined;
+  if (key === "Home") return items[0];
+  if (key === "End") return items.at(-1);
+  if ([...key].length !== 1 || key === " ") return undefined;
+  const names = items.map((item) => item.ariaLabel ?? item.textContent);
+  return items[rowSpelled(names, index, spell(key)) ?? -1];
 }
 
 /**

@@ -74,6 +74,19 @@ test("a dialog that a shortcut opens takes the place of the menu, and closes to 
   expect(document.activeElement).toBe(screen.getByRole("button", { name: "Menu" }));
 });
 
+test("Home, End and the first letters of a name lead through a menu", async () => {
+  render(<Page />);
+  await userEvent.click(screen.getByRole("button", { name: "Menu" }));
+  for (const [keys, name] of [
+    ["{End}", "Leave"],
+    ["{Home}", "Rename"],
+    ["mo", "More"],
+  ] as const) {
+    await userEvent.keyboard(keys);
+    expect(document.activeElement).toBe(item(name));
+  }
+});
+
 test("a submenu that the pointer closes gives the focus back to its item", async () => {
   render(<Page />);
   await userEvent.click(screen.getByRole("button", { name: "Menu" }));

@@ -21,7 +21,7 @@ export function Card({ title, sub, actions, danger, children }: CardProps) {
   if (!title) return <div className={className}>{children}</div>;
   return (
     <section className={`${className} titled`} aria-label={title}>
-      <header>
+      <header className={sub ? "described" : undefined}>
         <div>
           <Heading>{title}</Heading>
           {sub && <p className="faint">{sub}</p>}

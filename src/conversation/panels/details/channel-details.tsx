@@ -6,6 +6,8 @@ import { navigateTo, type Route } from "../../../application/navigation/routes";
 import { ChannelKindIcon, channelChoiceOf } from "../../../community/channels/channel-kinds";
 import { PermissionsDialog } from "../../../community/permissions/overwrites-editor";
 import { formatMemberCount } from "../../../i18n/numbers";
+import { useText } from "../../../i18n/text";
+import { EditConversationDialog } from "../../groups/edit-conversation-dialog";
 import { NotificationsCard } from "../../groups/notifications-card";
 import { Panel, PanelBody } from "../panel";
 import type { PanelProps } from "../panel-place";
@@ -33,9 +35,11 @@ function channelKindLabel(channel: Conversation): string {
 
 export function ChannelDetails(props: PanelProps) {
   const { conversation, section, onClose } = props;
-  const { id: conversationId, name, topic, voice, memberCount } = conversation;
+  const text = useText();
+  const { id: conversationId, name, topic, voice, memberCount, canManage } = conversation;
   const [isSettings, setSettings] = useState(false);
   const [isSecurityOpen, setSecurityOpen] = useState(false);
+  const [isDescribing, setDescribing] = useState(false);
   const mute = useMuteAction(conversation);
   const title = `#${name || "channel"}`;
   if (isSettings) return <ChannelSettings {...props} title={title} onBack={() => setSettings(false)} />;
@@ -58,7 +62,16 @@ export function ChannelDetails(props: PanelProps) {
           picture={<ChannelKindIcon {...conversation} size={30} />}
           title={name || "channel"}
           lines={[`${channelKindLabel(conversation)} · ${formatMemberCount(memberCount)}`, topic]}
-        />
+        >
+          {!topic && canManage && (
+            <button type="button" className="button plain small" onClick={() => setDescribing(true)}>
+              {text("start_add_description")}
+            </button>
+          )}
+        </DetailsHero>
+        {isDescribing && (
+          <EditConversationDialog conversation={conversation} onClose={() => setDescribing(false)} />
+        )}
         <DetailsActions actions={actions} />
         <DetailsTabs
           conversation={conversation}

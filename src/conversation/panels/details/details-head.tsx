@@ -7,9 +7,10 @@ interface DetailsHeroProps {
   title: ReactNode;
   /** Lines under the title; empty ones are left out. */
   lines: readonly (string | null | undefined | false)[];
+  children?: ReactNode;
 }
 
-export function DetailsHero({ picture, title, lines }: DetailsHeroProps) {
+export function DetailsHero({ picture, title, lines, children }: DetailsHeroProps) {
   return (
     <div className="details-hero">
       {picture}
@@ -22,6 +23,7 @@ export function DetailsHero({ picture, title, lines }: DetailsHeroProps) {
             </span>
           ),
       )}
+      {children}
     </div>
   );
 }

@@ -3,6 +3,7 @@ import { useCallback, useMemo } from "react";
 import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import type { KnownUser } from "../../../application/state/app-state";
 import { shallowEqual, useAppState } from "../../../application/state/engine-context";
+import { selector } from "../../../application/state/selector";
 import { GroupedList, type RowGroup } from "../../../application/ui/lists/long-list";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { type MemberDisplayInfo, useCommunityMemberDisplay } from "../../../community/members/member-display";
@@ -61,7 +62,11 @@ function Groups({ conversation, memberships }: GroupsProps) {
   const orgId = conversation.type === "CHANNEL" ? conversation.orgId : null;
   const display = useCommunityMemberDisplay(orgId);
   const people = useMemo(() => withBots(memberships, display.bots), [memberships, display]);
-  const users = useAppState((state) => people.map(({ id }) => state.users[id]), shallowEqual);
+  const usersOf = useMemo(
+    () => selector(["users"], ({ users }) => people.map(({ id }) => users[id])),
+    [people],
+  );
+  const users = useAppState(usersOf, shallowEqual);
   const groups = useMemo(() => {
     const members = people.flatMap((person, at) => describeMember(person, users[at], display));
     return groupMembers(members, (userId) => display.roles.get(userId) ?? []).map((group) =>

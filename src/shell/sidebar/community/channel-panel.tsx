@@ -1,6 +1,6 @@
 /** A community's channels by category, as the user has arranged them, and as its managers may rearrange them. */
 import { ListFilter } from "lucide-react";
-import { useRef } from "react";
+import { useMemo, useRef } from "react";
 import { nextMuteEnd } from "../../../application/lists/conversation-lists";
 import { useAppState, useServerFeature } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
@@ -24,6 +24,7 @@ import { ChannelRowItem } from "./channel-row-item";
 import { ChannelVisibilityDialog } from "./channel-visibility-dialog";
 import { layoutAfterDrop } from "./drop-in-tree";
 import { useMovedLayouts, withMovedLayout } from "./moved-layout";
+import { PanelTree } from "./place";
 import "./channel-panel.css";
 
 const sameRows = (one: readonly ChannelRow[], other: readonly ChannelRow[]) =>
@@ -45,6 +46,7 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   };
   const { rows, categories } = moved.reduce(withMovedLayout, known);
   const prefs = useAppState(({ nav }) => nav[orgId]);
+  const rulesId = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId)?.rulesChannel?.channelId);
   const placed = usePlacedIds(orgId);
   const hidden = new Set(prefs?.hidden);
   const filters = useListFilters(orgId);
@@ -68,27 +70,34 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   );
 
   const left = rows.filter(({ id, mentions }) => hidden.has(id) && mentions === 0 && id !== conversationId);
-  const place = { orgId, tree, perms, show: dialog.show, saveLayout };
+  const { show, ui } = dialog;
+  const place = useMemo(() => ({ orgId, perms, show, saveLayout }), [orgId, perms, show, saveLayout]);
   return (
     <div ref={list} className="channel-panel">
       {rows.length === 0 && groups.length === 0 && <p className="sidebar-note">No channels here yet.</p>}
       {rows.length > 0 && groups.length === 0 && filters.unreadOnly && (
         <p className="sidebar-note">No unread channels here.</p>
       )}
-      {groups.map((group) => (
-        <CategorySection key={group.key} group={group} place={place}>
-          {group.shown.map((row) => (
-            <ChannelRowItem key={row.id} row={row} place={place} />
-          ))}
-        </CategorySection>
-      ))}
+      <PanelTree value={tree}>
+        {groups.map((group) => (
+          <CategorySection key={group.key} group={group} place={place}>
+            {group.shown.map((row) => (
+              <ChannelRowItem
+                key={row.id}
+                row={row}
+                place={place}
+                isOpen={row.id === conversationId}
+                isRules={row.id === rulesId}
+              />
+            ))}
+          </CategorySection>
+        ))}
+      </PanelTree>
       {canHide && rows.length > 0 && (
         <button
           type="button"
           className="list-row"
-          onClick={() =>
-            dialog.show((onClose) => <ChannelVisibilityDialog orgId={orgId} onClose={onClose} />)
-          }
+          onClick={() => show((onClose) => <ChannelVisibilityDialog orgId={orgId} onClose={onClose} />)}
         >
           <ListFilter size={18} aria-hidden />
           <span className="list-row-name">
@@ -96,7 +105,7 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
           </span>
         </button>
       )}
-      {dialog.ui}
+      {ui}
     </div>
   );
 }

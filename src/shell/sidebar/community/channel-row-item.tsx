@@ -1,9 +1,10 @@
 /** One channel of a community, joined or not, with who is in its voice room. */
 import { BellOff } from "lucide-react";
-import type { MouseEvent } from "react";
+import { type MouseEvent, memo } from "react";
 import { navigateTo, routePath } from "../../../application/navigation/routes";
 import { errorMessageOr } from "../../../application/readable-error";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
+import { keepUnchanged } from "../../../application/state/unchanged";
 import { useAction } from "../../../application/ui/data/action";
 import { contextMenuHandlers, useMenuAnchor } from "../../../application/ui/menus/menu";
 import { ChannelKindIcon } from "../../../community/channels/channel-kinds";
@@ -12,7 +13,6 @@ import { joinCommunityChannel } from "../../../community/channels/channels-api";
 import { useText } from "../../../i18n/text";
 import { UserAvatar } from "../../../people/look/user-avatar";
 import { ChannelMenu } from "../../menus/channel-menu";
-import { useShownRoute } from "../../shown-route";
 import { LiveCallBadge, useLiveCall } from "../live-call-badge";
 import { MoreButton } from "../more-button";
 import { UnreadMarker, unreadMarkerFor, wordsForMark } from "../unread-marker";
@@ -23,19 +23,22 @@ const SHOWN_PEOPLE = 8;
 interface ChannelRowItemProps {
   row: ChannelRow;
   place: PanelPlace;
+  isOpen: boolean;
+  /** The community's rules stand there. */
+  isRules: boolean;
 }
 
-export function ChannelRowItem({ row, place }: ChannelRowItemProps) {
+/** Drawn for itself: with a message in one channel, hundreds of others stay as they are. */
+export const ChannelRowItem = memo(DrawnChannelRow, (shown, next) => keepUnchanged(shown, next) === shown);
+
+function DrawnChannelRow({ row, place, isOpen, isRules }: ChannelRowItemProps) {
   const engine = useEngine();
-  const { conversationId } = useShownRoute();
   const menu = useMenuAnchor();
   const joining = useAction();
-  const isRules = useAppState(
-    ({ orgs }) => orgs.find(({ id }) => id === place.orgId)?.rulesChannel?.channelId === row.id,
-  );
   const { id, name, joined, muted, voice } = row;
   const classes = ["list-row", muted && "muted", !joined && "channel-panel-unjoined"];
   if (unreadMarkerFor(row) !== "none") classes.push("unread");
+  if (row.liveCall) classes.push("channel-panel-live");
   const openUnjoined = (event: MouseEvent) => {
     if (joined) return;
     event.preventDefault();
@@ -59,7 +62,7 @@ export function ChannelRowItem({ row, place }: ChannelRowItemProps) {
         <a
           className={classes.filter(Boolean).join(" ")}
           href={routePath({ section: "home", conversationId: id })}
-          aria-current={conversationId === id ? "page" : undefined}
+          aria-current={isOpen ? "page" : undefined}
           aria-busy={joining.busy || undefined}
           onClick={openUnjoined}
         >

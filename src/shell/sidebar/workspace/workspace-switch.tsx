@@ -66,6 +66,7 @@ interface WorkspacesMenuProps {
 }
 
 function WorkspacesMenu({ org, menu }: WorkspacesMenuProps) {
+  const text = useText();
   const engine = useEngine();
   const dialogs = useShellDialogs();
   const orgs = useAppState((state) => state.orgs);
@@ -73,7 +74,7 @@ function WorkspacesMenu({ org, menu }: WorkspacesMenuProps) {
   const opening = (label: string, dialog: ShellDialog) => ({ label, onSelect: () => dialogs.open(dialog) });
 
   const entries: MenuGroup = [
-    { heading: "Your communities" },
+    { heading: text("rail_communities") },
     orgs.length === 0 && { heading: "You're not in a community yet." },
     orgs.map(({ id, name }) => ({
       label: name,
@@ -91,8 +92,8 @@ function WorkspacesMenu({ org, menu }: WorkspacesMenuProps) {
       unread.length > 0 && { label: "Mark all as read", onSelect: () => markAllRead(engine, unread) },
     ],
     "separator",
-    opening("Create a community", { kind: "createWorkspace" }),
-    opening("Join with a code", { kind: "joinWorkspace" }),
+    opening(text("rail_create"), { kind: "createWorkspace" }),
+    opening(text("home_join_code"), { kind: "joinWorkspace" }),
   ];
   return <AnchoredMenu menu={menu} label="Workspaces" entries={entries} />;
 }
