@@ -84,8 +84,12 @@ export class Answer {
   ) {}
 
   static json(value: unknown, status = 200, headers: Record<string, string> = {}): Answer {
+    return Answer.writtenJson(Buffer.from(JSON.stringify(value)), status, headers);
+  }
+
+  static writtenJson(body: Buffer, status = 200, headers: Record<string, string> = {}): Answer {
     const type = { "content-type": "application/json; charset=utf-8", "cache-control": "no-store" };
-    return new Answer(status, { ...type, ...headers }, Buffer.from(JSON.stringify(value)));
+    return new Answer(status, { ...type, ...headers }, body);
   }
 
   static failure(failure: ApiFailure): Answer {

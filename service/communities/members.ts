@@ -9,6 +9,7 @@ import { describeMember } from "../conversations/describe";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { limitSearches } from "../list-queries";
+import { answerList } from "../long-answer";
 import { moment } from "../moment";
 import { nameOrBlank } from "../names";
 import { demandRoom } from "../org-limits";
@@ -68,10 +69,10 @@ export function memberRoutes(service: Service): Routes {
       const blockers = keepsOrder({ rights }) ? new Set<string>() : blockersOf(service, user.id);
       const found = words === "" ? everybody(service, org.id) : findMembers(service, org.id, words, blockers);
       const seePerson = sightsOf(service, user.id);
-      const members = found.flatMap((member) => describe(service, standing, member, seePerson) ?? []);
-      return {
-        members: members.map((member) => (blockers.has(member.id) ? { ...member, ...NAME_ALONE } : member)),
-      };
+      return answerList("members", found, (record) => {
+        const member = describe(service, standing, record, seePerson);
+        return member && blockers.has(member.id) ? { ...member, ...NAME_ALONE } : member;
+      });
     },
 
     "POST /v1/orgs/:org/members": async (call) => {

@@ -129,7 +129,9 @@ function syncChannel(
   const { channel, id } = conversation;
   if (!channel) return [];
   const { members, membersOf } = conversationTables(service);
-  const inside = standings.length > 1 ? membersOf.list({ conversationId: id }) : null;
+  // A few people are found faster one by one than among thousands.
+  const areMany = standings.length > 1 && standings.length * 5 > membersOf.count({ conversationId: id });
+  const inside = areMany ? membersOf.list({ conversationId: id }) : null;
   const everybody = inside && new Map(inside.map((member) => [member.userId, member]));
   const levels = [inheritedBy(orgTables(service), channel), channel.overwrites];
   const place = { kind: channel.kind, overwrites: levels.flat() };

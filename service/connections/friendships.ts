@@ -4,11 +4,12 @@ import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { acceptRequest } from "../conversations/requests";
 import { ApiFailure } from "../failure";
-import { describePerson } from "../people/describe";
+import { describePerson, summaryOf } from "../people/describe";
 import { findByUsername } from "../people/finding";
 import { type FriendshipRecord, friendshipId, friendshipTable } from "../people/friendship-records";
 import { acceptsRequests, isSuggestable } from "../people/messaging-privacy";
 import { mayMeet } from "../people/reach";
+import { sightsOf } from "../people/sight";
 import { directId } from "../rights/direct";
 import { orgTables, placeTables } from "../rights/tables";
 import type { Routes } from "../router";
@@ -24,11 +25,13 @@ const requestBody = v.union([
 
 export function friendshipRoutes(service: Service): Routes {
   const { friendships, friendshipsOf } = friendshipTable(service);
-  const listOf = (userId: string) =>
-    friendshipsOf.list({ userId }, { descending: true }).flatMap((friendship) => {
+  const listOf = (userId: string) => {
+    const seePerson = sightsOf(service, userId);
+    return friendshipsOf.list({ userId }, { descending: true }).flatMap((friendship) => {
       const other = service.users.get(friendship.otherId);
-      return other ? [{ ...friendship, user: describePerson(service, other, userId) }] : [];
+      return other ? [{ ...friendship, user: summaryOf(service, other, seePerson(other.id)) }] : [];
     });
+  };
   return {
     "GET /v1/connections": (call) => {
       const { user } = signedInUser(service, call);

@@ -3,6 +3,7 @@ import * as v from "valibot";
 import { GROUP_LIMITS } from "../../contract/conversations/group-limits";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
+import { answerList } from "../long-answer";
 import { visibleName } from "../names";
 import { describeDevices } from "../people/devices";
 import { requestFor } from "../people/messaging-privacy";
@@ -38,11 +39,10 @@ export function conversationRoutes(service: Service): Routes {
       const { placesOf, conversations } = conversationTables(service);
       dismissGuests(service);
       const view = new ConversationView(service, user.id, sightsOf(service, user.id));
-      const described = placesOf.list({ userId: user.id }).flatMap((member) => {
+      return answerList("conversations", placesOf.list({ userId: user.id }), (member) => {
         const conversation = member.isHidden ? undefined : conversations.get(member.conversationId);
-        return conversation && view.shows(conversation, member) ? [view.describe(conversation, member)] : [];
+        return conversation && view.shows(conversation, member) ? view.describe(conversation, member) : null;
       });
-      return { conversations: described };
     },
 
     "GET /v1/conversations/:id": (call) => {
@@ -57,11 +57,10 @@ export function conversationRoutes(service: Service): Routes {
       const members = conversationTables(service).membersOf.list({ conversationId: conversation.id });
       const view = new ConversationView(service, user.id, sightsOf(service, user.id));
       const orgRoleOf = orgRolesIn(service, conversation);
-      const described = members.flatMap((member) => {
+      return answerList("members", members, (member) => {
         const person = view.person(member);
-        return person ? [{ orgRole: orgRoleOf(member.userId), ...person }] : [];
+        return person && { orgRole: orgRoleOf(member.userId), ...person };
       });
-      return { members: described };
     },
 
     "GET /v1/conversations/:id/devices": (call) => {

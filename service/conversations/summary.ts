@@ -1,6 +1,7 @@
 /** The last message of each conversation, and what its reader hasn't read. */
 import { everyoneMentionsAllowed } from "../../contract/conversations/workspace-prefs";
 import { signedInUser } from "../accounts/sessions";
+import { answerList } from "../long-answer";
 import { blockedBy } from "../people/block-records";
 import { comesFrom } from "../people/reach";
 import { preferencesOf } from "../preferences/preferences";
@@ -31,10 +32,9 @@ export function summaryRoutes(service: Service): Routes {
       const standings = new Standings(service, user.id);
       const places = tables.placesOf.list({ userId: user.id }).filter(({ isHidden }) => !isHidden);
       // What a blocked person wrote directly before that stays.
-      const summaries = places.map((member) =>
+      return answerList("conversations", places, (member) =>
         summarize(service, tables, standings, member, member.type === "DM" ? NOBODY : blocked),
       );
-      return { conversations: summaries };
     },
   };
 }

@@ -151,17 +151,20 @@ function orgsOf(service: Service, userId: string) {
 }
 
 /** Also those that the person hasn't joined yet. */
-function findChannels(service: Service, userId: string, { words, orgId }: Search) {
+function findChannels(service: Service, userId: string, { words, orgId, most }: Search) {
   const view = new ConversationView(service, userId);
   const { members } = conversationTables(service);
   const isFound = textFinder(words.replace(/^#/, ""));
   const orgs = orgsOf(service, userId).filter(({ org }) => orgId === null || org.id === orgId);
-  return orgs.flatMap(({ org }) =>
-    channelsIn(service, org.id).flatMap((channel) => {
-      if (channel.archived || !isFound(channel.name)) return [];
+  const found: (() => object)[] = [];
+  for (const { org } of orgs) {
+    for (const channel of channelsIn(service, org.id)) {
+      if (found.length === most) return found;
+      if (channel.archived || !isFound(channel.name)) continue;
       const member = members.get(memberId(channel.id, userId));
-      if (!view.shows(channel, member)) return [];
-      return [() => ({ ...view.describe(channel, member), orgName: org.name })];
-    }),
-  );
+      if (view.shows(channel, member))
+        found.push(() => ({ ...view.describe(channel, member), orgName: org.name }));
+    }
+  }
+  return found;
 }

@@ -111,6 +111,8 @@ test("an index reads pages on both sides of a place, also among records of the s
   const { messages, byConversation, byThread, byPin } = openMessages();
   const talk = { conversationId: "talk" };
   expect(idsOf(byConversation.list(talk, { limit: 3, descending: true }))).toBe("m018 m017 m016");
+  expect(byConversation.ids(talk, { limit: 3, descending: true })).toEqual(["m018", "m017", "m016"]);
+  expect(byConversation.ids({ conversationId: "nowhere" })).toEqual([]);
   const place = messages.get("m011");
   expect(idsOf(byConversation.list(talk, { before: place, limit: 3, descending: true }))).toBe(
     "m010 m008 m007",

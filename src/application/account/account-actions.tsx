@@ -120,7 +120,7 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
         <LogOutDialog
           displayName={displayName}
           hasOthers={accounts.length > 1}
-          note={`Your chats stay on Vantro and return when you sign in again. Your settings on this computer are reset.${keysNote}${unsentNote}${callNote}`}
+          note={`Your chats stay on Vantro and return when you sign in again.${keysNote} Your settings on this computer are reset.${unsentNote}${callNote}`}
           action={signingOut}
           consequence={consequence}
           onLogOut={logOut}

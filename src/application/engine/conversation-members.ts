@@ -7,6 +7,9 @@ import { addPeople } from "../state/state-changes";
 import { updateSince } from "./connection/presences";
 import type { Engine } from "./engine";
 
+/** Among so many, somebody comes, goes or changes all the time, and each time all of them would be loaded again. */
+const CROWD = 1000;
+
 export const conversationMembers = serviceCache<readonly UserSummary[]>({
   async load(engine, conversationId) {
     const began = performance.now();
@@ -16,6 +19,7 @@ export const conversationMembers = serviceCache<readonly UserSummary[]>({
   },
   // Their roles in the community may have changed.
   follows: "communitiesRev",
+  freshMs: (members) => (members.length > CROWD ? 60_000 : undefined),
 });
 
 export async function membersOf(engine: Engine, conversationId: string): Promise<readonly UserSummary[]> {

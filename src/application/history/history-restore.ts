@@ -21,6 +21,9 @@ export interface RestoreProgress {
   unreadable: number;
 }
 
+/** A backup has hundreds of parts, and with each word of them everything that is shown looks whether it has changed. */
+const TELL_EVERY_MS = 500;
+
 /** Fails when the service can't give the backup. */
 export async function restoreHistory(
   engine: Engine,
@@ -28,6 +31,7 @@ export async function restoreHistory(
 ): Promise<void> {
   const progress = { restored: 0, unreadable: 0 };
   const filled = new Set<string>();
+  let told = performance.now();
   for await (const { messages, unreadable } of readBackup(engine)) {
     for (const message of messages) {
       if (!(await takeCopy(engine, message))) continue;
@@ -35,8 +39,11 @@ export async function restoreHistory(
       if (!isKeptByService(message)) filled.add(message.conversationId);
     }
     progress.unreadable += unreadable;
+    if (performance.now() - told < TELL_EVERY_MS) continue;
     onProgress({ ...progress });
+    told = performance.now();
   }
+  onProgress(progress);
   await refreshPreviews(engine, filled);
   await followChanges(engine);
   if (progress.restored > 0) engine.state.update((state) => ({ ...state, threadRev: state.threadRev + 1 }));

@@ -30,7 +30,7 @@ interface Source<Value> {
   /** Tells when any of it may have changed. */
   follows: Revision;
   /** However often it changes, each is asked for once in this time, and anew by who comes later. */
-  freshMs?: number;
+  freshMs?: number | ((value: Value) => number | undefined);
 }
 
 interface Entry<Value> {
@@ -121,13 +121,19 @@ export class ServiceCache<Value> {
     return askedAt <= Math.max(changedAt, this.revision);
   }
 
-  private isOld(entry: Entry<Value>): boolean {
+  private freshTime({ served }: Entry<Value>): number | undefined {
     const { freshMs } = this.source;
+    if (typeof freshMs !== "function") return freshMs;
+    return served.value === null ? undefined : freshMs(served.value);
+  }
+
+  private isOld(entry: Entry<Value>): boolean {
+    const freshMs = this.freshTime(entry);
     return freshMs === undefined ? this.isStale(entry) : performance.now() - entry.askedAt >= freshMs;
   }
 
   private renew(entry: Entry<Value>): void {
-    const { freshMs = 0 } = this.source;
+    const freshMs = this.freshTime(entry) ?? 0;
     if (this.isStale(entry)) this.askIn(entry, entry.askedAt + freshMs - performance.now());
   }
 

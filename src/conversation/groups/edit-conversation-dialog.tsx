@@ -16,6 +16,8 @@ const describe = describeWith("Couldn't save the changes.");
 
 interface EditConversationDialogProps {
   conversation: Conversation;
+  /** Begins with what the channel is about. */
+  isDescribing?: boolean;
   onClose: () => void;
 }
 
@@ -25,7 +27,7 @@ function lengthProblem(name: string): string | null {
   return name.length > GROUP_LIMITS.name ? `Names are at most ${GROUP_LIMITS.name} characters.` : null;
 }
 
-export function EditConversationDialog({ conversation, onClose }: EditConversationDialogProps) {
+export function EditConversationDialog({ conversation, isDescribing, onClose }: EditConversationDialogProps) {
   const engine = useEngine();
   const action = useAction(describe);
   const topicId = useId();
@@ -58,7 +60,7 @@ export function EditConversationDialog({ conversation, onClose }: EditConversati
         onValue={setName}
         maxLength={GROUP_LIMITS.name}
         autoComplete="off"
-        data-autofocus
+        data-autofocus={!isDescribing || undefined}
       />
       {isChannel && (
         <FormField
@@ -71,6 +73,7 @@ export function EditConversationDialog({ conversation, onClose }: EditConversati
             className="input edit-conversation-dialog-topic"
             aria-describedby={`${topicId}-hint`}
             rows={3}
+            data-autofocus={isDescribing}
             maxLength={CHANNEL_LIMITS.topic}
             value={typedTopic}
             onChange={(event) => setTopic(event.target.value)}

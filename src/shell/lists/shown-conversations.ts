@@ -7,6 +7,7 @@ import {
   activeDirectConversations,
   archivedDirectConversations,
   communityUnreadTotals,
+  communityVoiceActivity,
   countUnreadDirectConversations,
   isConversationMuted,
   isIncomingMessageRequest,
@@ -21,10 +22,10 @@ import { byId } from "../../application/state/by-id";
 import { onlyThose, summariesOf } from "./direct-order";
 
 type Select<Value> = (state: AppState) => Value;
-type Slice = "conversations" | "communities" | "local" | "nav";
+type Slice = "conversations" | "communities" | "local" | "nav" | "calls";
 
 /** The same answer for everybody who asks, until one of these slices changes or a mute in them ends. */
-function shared<Value>(slices: readonly [Slice, ...Slice[]], select: Select<Value>): Select<Value> {
+export function shared<Value>(slices: readonly [Slice, ...Slice[]], select: Select<Value>): Select<Value> {
   const known = new WeakMap<object, { of: AppState[Slice][]; until: number; value: Value }>();
   return (state) => {
     const of = slices.map((slice) => state[slice]);
@@ -145,6 +146,24 @@ const liveDirectory = shared(["communities"], ({ communities }) =>
 /** The state with no channels to join but those where people talk. */
 export function withLiveChannels(state: AppState): AppState {
   return { ...state, communities: liveDirectory(state) };
+}
+
+const voiceByCommunity = shared(["conversations", "communities", "calls"], (state) => {
+  const live = withLiveChannels(state);
+  const groups = [...byCommunity(state)];
+  return new Map(
+    groups.map(([orgId, conversations]) => [
+      orgId,
+      communityVoiceActivity({ ...live, conversations }, orgId),
+    ]),
+  );
+});
+
+const NO_VOICE = { live: false, sharing: false };
+
+/** Whether people talk in a community, and show their screens. */
+export function communityVoice(state: AppState, orgId: string): { live: boolean; sharing: boolean } {
+  return voiceByCommunity(state).get(orgId) ?? NO_VOICE;
 }
 
 /** For lists of ids, of which there may be thousands. */

@@ -1,6 +1,5 @@
 import { MonitorUp, Phone } from "lucide-react";
 import { type CSSProperties, memo } from "react";
-import { communityVoiceActivity } from "../../application/lists/conversation-lists";
 import { navigateTo } from "../../application/navigation/routes";
 import { useCommunityThemes } from "../../application/preferences/community-themes";
 import { updatePreferences } from "../../application/preferences/prefs";
@@ -10,7 +9,7 @@ import { contextMenuHandlers } from "../../application/ui/menus/menu";
 import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 import { computeAccentStyle } from "../../community/look/accent";
 import { useText } from "../../i18n/text";
-import { communityNews, communityPart, withLiveChannels } from "../lists/shown-conversations";
+import { communityNews, communityVoice } from "../lists/shown-conversations";
 import { useCommunityMenu } from "../menus/community-menu";
 
 interface CommunityButtonProps {
@@ -32,10 +31,7 @@ export const CommunityButton = memo(function CommunityButton({
   const text = useText();
   const org = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId));
   const { unread, mentions } = useAppState((state) => communityNews(state, orgId), shallowEqual);
-  const { live, sharing } = useAppState(
-    (state) => communityVoiceActivity(withLiveChannels(communityPart(state, orgId)), orgId),
-    shallowEqual,
-  );
+  const { live, sharing } = useAppState((state) => communityVoice(state, orgId), shallowEqual);
   const themes = useCommunityThemes();
   const menu = useCommunityMenu(org ?? null);
   if (!org) return null;

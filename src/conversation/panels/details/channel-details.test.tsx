@@ -9,5 +9,5 @@ test("whoever manages a channel describes it right where its beginning sends the
   const channel = makeConversation("c1", { type: "CHANNEL", orgId: "o1", topic: null, canManage: true });
   await renderSignedIn(<ChannelDetails conversation={channel} section="home" onClose={() => {}} />);
   await userEvent.click(screen.getByRole("button", { name: "Add description" }));
-  expect(screen.getByRole("textbox", { name: "Topic" })).toBeDefined();
+  expect(document.activeElement).toBe(screen.getByRole("textbox", { name: "Topic" }));
 });

@@ -70,7 +70,11 @@ export function ChannelDetails(props: PanelProps) {
           )}
         </DetailsHero>
         {isDescribing && (
-          <EditConversationDialog conversation={conversation} onClose={() => setDescribing(false)} />
+          <EditConversationDialog
+            conversation={conversation}
+            isDescribing
+            onClose={() => setDescribing(false)}
+          />
         )}
         <DetailsActions actions={actions} />
         <DetailsTabs

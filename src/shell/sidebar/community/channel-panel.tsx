@@ -16,7 +16,7 @@ import {
   listCommunityChannelRows,
 } from "../../../community/channels/channel-tree";
 import { useOrgDetail } from "../../../community/permissions/access";
-import { communityPart } from "../../lists/shown-conversations";
+import { communityPart, shared } from "../../lists/shown-conversations";
 import { useShownRoute } from "../../shown-route";
 import { useListFilters, usePlacedIds } from "../list-filters";
 import { CategorySection } from "./category-section";
@@ -40,8 +40,15 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   useRedrawAt(useAppState((state) => nextMuteEnd(state, orgId)));
   useCommunityChannels(orgId);
 
+  const rowsOf = useMemo(
+    () =>
+      shared(["local", "conversations", "communities", "calls", "nav"], (state) =>
+        listCommunityChannelRows(communityPart(state, orgId), orgId),
+      ),
+    [orgId],
+  );
   const known = {
-    rows: useAppState((state) => listCommunityChannelRows(communityPart(state, orgId), orgId), sameRows),
+    rows: useAppState(rowsOf, sameRows),
     categories: useAppState((state) => getCommunityCategories(state, orgId)),
   };
   const { rows, categories } = moved.reduce(withMovedLayout, known);

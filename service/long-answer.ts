@@ -1,0 +1,32 @@
+import { setImmediate as rest } from "node:timers/promises";
+import { Answer } from "./http";
+
+const PIECE_MS = 10;
+
+/**
+ * An answer that is nothing but a list of this name. To describe and write down thousands of things takes long, so it is
+ * done piece by piece: others are served in between. What `describe` answers null for is left out.
+ */
+export async function answerList<Item>(
+  name: string,
+  items: readonly Item[],
+  describe: (item: Item) => object | null,
+): Promise<Answer> {
+  const pieces: Buffer[] = [];
+  let texts: string[] = [];
+  const write = () => {
+    if (texts.length > 0) pieces.push(Buffer.from((pieces.length > 0 ? "," : "") + texts.join()));
+    texts = [];
+  };
+  let began = performance.now();
+  for (const item of items) {
+    const described = describe(item);
+    if (described) texts.push(JSON.stringify(described));
+    if (performance.now() - began < PIECE_MS) continue;
+    write();
+    await rest();
+    began = performance.now();
+  }
+  write();
+  return Answer.writtenJson(Buffer.concat([Buffer.from(`{"${name}":[`), ...pieces, Buffer.from("]}")]));
+}
