@@ -1,6 +1,6 @@
 /** What the tools of a message lie over, which only a real browser can tell. */
 import { expect, test } from "vitest";
-import { stillness, timelinesForFile } from "./reading-place";
+import { timelinesForFile } from "./reading-place";
 
 const open = await timelinesForFile();
 
@@ -45,9 +45,8 @@ test("the tools cover no words, but for the end of the line above a message that
 
   // In a narrow window there are fewer, and the arrow keys lead from the last to the first that is left.
   await page.setViewportSize({ width: 600, height: 700 });
-  await coveredBy("m59");
-  // Until then, the message may move away under the pointer, and its tools go.
-  await stillness(page);
+  // Of somebody who moves by mouse, the composer takes the focus back.
+  await page.keyboard.press("End");
   await page.getByRole("button", { name: "More actions" }).press("ArrowRight");
   expect(await page.getByRole("button", { name: "Add reaction" }).and(page.locator(":focus")).count()).toBe(
     1,

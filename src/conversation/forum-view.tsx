@@ -1,6 +1,6 @@
 /** A forum channel: its posts as cards, each of which opens the thread of its replies. */
 import { Plus } from "lucide-react";
-import { useEffect, useMemo, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import type { Conversation, ForumTag } from "../../contract/conversations/conversation-records";
 import { cutText } from "../../contract/text/cutting";
 import { hasCollections, messageCollection, type ThreadCount } from "../application/engine/messages/history";
@@ -10,6 +10,7 @@ import { navigateTo, type RouteSection } from "../application/navigation/routes"
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { EmptyState } from "../application/ui/empty-state";
 import { SearchField } from "../application/ui/forms/search-field";
+import { LongList } from "../application/ui/lists/long-list";
 import { MascotArt } from "../application/ui/pictures/mascot-art";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { useCommunityMemberDisplay } from "../community/members/member-display";
@@ -51,8 +52,10 @@ export function ForumView({ conversation, section }: ForumViewProps) {
   const [isWriting, setWriting] = useState(false);
   const { postNow } = useMessageRights(conversation);
   const posts = useForumPosts(id, sort);
-  const open = (postId: string) =>
-    navigateTo({ section, conversationId: id, panel: "thread", threadRoot: postId });
+  const open = useCallback(
+    (postId: string) => navigateTo({ section, conversationId: id, panel: "thread", threadRoot: postId }),
+    [section, id],
+  );
   const isFiltered = words.trim() !== "" || tags.length > 0;
   const shown = posts && filterForumPosts(posts, { words, tags, matchAll });
   return (
@@ -185,6 +188,12 @@ interface PostsProps {
 
 function Posts({ posts, orgId, tags, isFiltered, onOpen }: PostsProps) {
   const now = useMinutes();
+  const card = useCallback(
+    (post: ForumPost) => (
+      <PostCard post={post} orgId={orgId} tags={tags} now={now} onOpen={() => onOpen(post.root.id)} />
+    ),
+    [orgId, tags, now, onOpen],
+  );
   if (posts.length === 0) {
     return (
       <EmptyState
@@ -194,15 +203,14 @@ function Posts({ posts, orgId, tags, isFiltered, onOpen }: PostsProps) {
     );
   }
   return (
-    <ul className="forum-view-posts" aria-label="Posts">
-      {posts.map((post) => (
-        <li key={post.root.id}>
-          <PostCard post={post} orgId={orgId} tags={tags} now={now} onOpen={() => onOpen(post.root.id)} />
-        </li>
-      ))}
-    </ul>
+    <div className="forum-view-posts">
+      <LongList label="Posts" items={posts} keyOf={idOf} nameOf={titleOf} row={card} rowHeight="112px" />
+    </div>
   );
 }
+
+const idOf = ({ root }: ForumPost) => root.id;
+const titleOf = ({ root }: ForumPost) => forumPostTitle(root);
 
 interface PostCardProps {
   post: ForumPost;
