@@ -5,7 +5,8 @@ const PIECE_MS = 10;
 
 /**
  * An answer that is nothing but a list of this name. To describe and write down thousands of things takes long, so it is
- * done piece by piece: others are served in between. What `describe` answers null for is left out.
+ * done piece by piece: others are served in between, and may change what is still to come. `describe` looks at each thing,
+ * and at the right to see it, as it is by then; what it answers null for is left out.
  */
 export async function answerList<Item>(
   name: string,

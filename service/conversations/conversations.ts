@@ -36,11 +36,12 @@ export function conversationRoutes(service: Service): Routes {
   return {
     "GET /v1/conversations": (call) => {
       const { user } = signedInUser(service, call);
-      const { placesOf, conversations } = conversationTables(service);
+      const { placesOf, members, conversations } = conversationTables(service);
       dismissGuests(service);
       const view = new ConversationView(service, user.id, sightsOf(service, user.id));
-      return answerList("conversations", placesOf.list({ userId: user.id }), (member) => {
-        const conversation = member.isHidden ? undefined : conversations.get(member.conversationId);
+      return answerList("conversations", placesOf.list({ userId: user.id }), ({ id, conversationId }) => {
+        const member = members.get(id);
+        const conversation = !member || member.isHidden ? undefined : conversations.get(conversationId);
         return conversation && view.shows(conversation, member) ? view.describe(conversation, member) : null;
       });
     },

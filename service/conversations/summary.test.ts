@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { Service } from "../service";
 import { newPerson } from "../testing/people";
 import { editRecords } from "../testing/records";
@@ -6,6 +6,18 @@ import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, say } from "../testing/talk";
 import { keepMessage } from "./messages/keep-message";
 import { conversationTables } from "./tables";
+
+/** What others do while a long list is being answered. */
+const meanwhile = vi.hoisted(() => ({ happens: async () => {} }));
+vi.mock("../long-answer", async (load) => {
+  const { answerList } = await load<typeof import("../long-answer")>();
+  return {
+    answerList: async (...list: Parameters<typeof answerList>) => {
+      await meanwhile.happens();
+      return answerList(...list);
+    },
+  };
+});
 
 const service = await serviceForFile();
 const ada = await newPerson(service, "Ada");
@@ -32,4 +44,23 @@ test("whatever moderators have removed and blocked people have said, the last wo
   const { conversations } = await ask(service, ben, "GET /v2/messages/summary");
   const summary = conversations.find((other: { conversationId: string }) => other.conversationId === id);
   expect(summary).toMatchObject({ last: { id: messageId }, unread: 1, mentions: 1 });
+});
+
+test.each([
+  ["the last words", "GET /v2/messages/summary", "conversationId"],
+  ["the conversations", "GET /v1/conversations", "id"],
+])("whoever is taken out while %s are listed learns nothing from then on", async (_, route, key) => {
+  const group = { name: "Party", memberIds: [ben.userId, eve.userId] };
+  const { conversation } = await ask(service, ada, "POST /v1/conversations/group", group);
+  const listed = async () => {
+    const { conversations } = await ask(service, ben, route);
+    return conversations.some((other: Record<string, string>) => other[key] === conversation.id);
+  };
+  expect(await listed()).toBe(true);
+  meanwhile.happens = async () => {
+    meanwhile.happens = async () => {};
+    await ask(service, ada, `DELETE /v1/conversations/${conversation.id}/members/${ben.userId}`);
+    await say(service, ada, conversation.id, "A surprise for Ben");
+  };
+  expect(await listed()).toBe(false);
 });

@@ -30,11 +30,13 @@ export function summaryRoutes(service: Service): Routes {
       dismissGuests(service);
       const blocked = blockedBy(service, user.id);
       const standings = new Standings(service, user.id);
-      const places = tables.placesOf.list({ userId: user.id }).filter(({ isHidden }) => !isHidden);
-      // What a blocked person wrote directly before that stays.
-      return answerList("conversations", places, (member) =>
-        summarize(service, tables, standings, member, member.type === "DM" ? NOBODY : blocked),
-      );
+      return answerList("conversations", tables.placesOf.list({ userId: user.id }), ({ id }) => {
+        // Whoever has gone meanwhile doesn't learn what is said there from then on.
+        const member = tables.members.get(id);
+        if (!member || member.isHidden) return null;
+        // What a blocked person wrote directly before that stays.
+        return summarize(service, tables, standings, member, member.type === "DM" ? NOBODY : blocked);
+      });
     },
   };
 }

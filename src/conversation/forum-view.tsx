@@ -6,6 +6,7 @@ import { cutText } from "../../contract/text/cutting";
 import { hasCollections, messageCollection, type ThreadCount } from "../application/engine/messages/history";
 import { loadOlder } from "../application/engine/messages/windows";
 import { setReadingLatest } from "../application/engine/reading/reading";
+import { senderNameOf } from "../application/messages/sender-name";
 import { navigateTo, type RouteSection } from "../application/navigation/routes";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { EmptyState } from "../application/ui/empty-state";
@@ -225,7 +226,7 @@ function PostCard({ post, orgId, tags, now, onOpen }: PostCardProps) {
   const { senderUserId, outgoing, rich } = root;
   const author = useAppState(({ users }) => users[senderUserId]);
   const { nicknames } = useCommunityMemberDisplay(orgId);
-  const known = rich?.webhook?.name ?? (nicknames.get(senderUserId) || author?.displayName || "Someone");
+  const known = useAppState(({ users }) => senderNameOf(root, users, nicknames)) || "Someone";
   const [emoji, count] = topReaction(root) ?? [];
   const excerpt = cutText(forumPostBody(root), LONGEST_EXCERPT);
   return (

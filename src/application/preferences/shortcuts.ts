@@ -50,6 +50,12 @@ export function isApplePlatform(): boolean {
   return /Mac|iPhone|iPad/.test(navigator.platform || navigator.userAgent);
 }
 
+/** Whether what is held with the key makes it a command. Apple's keyboards write with Alt, others with AltGr. */
+export function isChord(event: KeyboardEvent): boolean {
+  const { ctrlKey, metaKey, altKey } = event;
+  return (ctrlKey || metaKey || (altKey && !isApplePlatform())) && !event.getModifierState("AltGraph");
+}
+
 type KeyPress = Pick<KeyboardEvent, "key" | "code" | "metaKey" | "ctrlKey" | "altKey" | "shiftKey">;
 
 /** Such as "Mod+Shift+M"; null for a modifier alone. */

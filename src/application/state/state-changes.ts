@@ -100,15 +100,12 @@ export function removeCommunity(state: AppState, orgId: string): AppState {
   const orgs = state.orgs.filter((org) => org.id !== orgId);
   if (orgs.length === state.orgs.length && others.length === conversations.length) return state;
   const communities = without(state.communities, orgId);
-  const places = [...Object.values(state.conversations), ...(state.communities[orgId]?.channels ?? [])];
-  return places
-    .filter((place) => place.orgId === orgId)
-    .reduce((changed: AppState, { id }) => forgetCallIn(changed, id), {
-      ...state,
-      orgs,
-      communities,
-      conversations: Object.fromEntries(others),
-    });
+  let left: AppState = { ...state, orgs, communities, conversations: Object.fromEntries(others) };
+  const channels = state.communities[orgId]?.channels ?? [];
+  for (const place of [...Object.values(state.conversations), ...channels]) {
+    if (place.orgId === orgId) left = forgetCallIn(left, place.id);
+  }
+  return left;
 }
 
 /** Nobody tells how a call goes on in a place that the user can't see any more. */

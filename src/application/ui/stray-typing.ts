@@ -4,7 +4,7 @@
  * several keys. Whoever moves by keys keeps their place, which only letters lead away from.
  */
 import { type RefObject, useEffect, useEffectEvent } from "react";
-import { isApplePlatform } from "../preferences/shortcuts";
+import { isChord } from "../preferences/shortcuts";
 import { dialogFocusStack, isEditableTarget } from "./focus";
 
 type Field = HTMLTextAreaElement;
@@ -114,9 +114,7 @@ function goOnSoon(): void {
 export function isWriting(event: KeyboardEvent): boolean {
   const { key, code, ctrlKey, metaKey, altKey } = event;
   if (ctrlKey !== metaKey && !altKey && code === "KeyV") return true;
-  const isChord =
-    (ctrlKey || metaKey || (altKey && !isApplePlatform())) && !event.getModifierState("AltGraph");
-  return !isChord && ([...key].length === 1 || key === "Dead" || key === "Process");
+  return !isChord(event) && ([...key].length === 1 || key === "Dead" || key === "Process");
 }
 
 const early = { capture: true };

@@ -1,7 +1,11 @@
 /** One meeting of the list: when and where it is, who comes, and whether the user does. */
 import { CalendarPlus, Pencil, Volume2, X } from "lucide-react";
 import { useEffect, useRef } from "react";
-import { MEETING_RESPONSES, type MeetingRecord } from "../../../contract/communities/meeting-records";
+import {
+  MEETING_RESPONSES,
+  type MeetingRecord,
+  type MeetingResponse,
+} from "../../../contract/communities/meeting-records";
 import { localTimeZone } from "../../../contract/time/zoned-time";
 import { exportMeetingIcs, meetingFileName } from "../../application/meetings/calendar-file";
 import { describeRecurrence, formatMeetingTimeRange } from "../../application/meetings/meeting-texts";
@@ -116,7 +120,7 @@ export function MeetingRow({ meeting }: { meeting: MeetingRecord }) {
 interface AnswersProps {
   answer: string;
   isBusy: boolean;
-  onAnswer: (response: (typeof MEETING_RESPONSES)[number]) => void;
+  onAnswer: (response: MeetingResponse) => void;
 }
 
 function Answers({ answer, isBusy, onAnswer }: AnswersProps) {

@@ -14,7 +14,7 @@ import { forumPostTitle } from "../forum-posts";
 import { MessagesSkeleton } from "../messages-skeleton";
 import { MessageList } from "../timeline/message-list";
 import { useOwnMessages } from "../timeline/use-own-messages";
-import { CollectionControls } from "./collections/collection-controls";
+import { CollectionControls, RefreshButton } from "./collections/collection-controls";
 import type { CollectionContent } from "./collections/message-collection";
 import { type MessageCollectionView, useMessageCollection } from "./collections/use-message-collection";
 import { useMessageRights } from "./message-rights";
@@ -41,7 +41,12 @@ export function ThreadPanel({ conversation, rootId, onClose }: ThreadPanelProps)
       label="Thread"
       title={isPost ? forumPostTitle(root) || "Thread" : "Thread"}
       subtitle={type === "CHANNEL" ? `#${title}` : title}
-      tools={<FollowButton rootId={rootId} />}
+      tools={
+        <>
+          <FollowButton rootId={rootId} />
+          <RefreshButton collection={collection} />
+        </>
+      }
       onClose={onClose}
       className="thread-panel"
     >

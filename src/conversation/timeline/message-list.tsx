@@ -13,18 +13,14 @@ import {
 } from "react";
 import { refreshThreadCounts } from "../../application/engine/messages/history";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { isCommunityChannel } from "../../application/messages/posting-rules";
 import { onJumpToMessage } from "../../application/navigation/jump-to-message";
 import { usePreferences } from "../../application/preferences/prefs";
-import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
-import { useWhenOnline } from "../../application/ui/data/online-data";
-import { useActiveRoleChoices } from "../../community/roles/known-roles";
 import { formatterLocale } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
 import { useText } from "../../i18n/text";
 import { MessageActions } from "../message/message-actions";
-import type { MessagePlace, MessageRights } from "../message/message-place";
 import { MessageRow, messageElementId } from "../message/message-row";
 import { DayLine, UnreadLine } from "./lines";
 import { createBlockPlan } from "./message-blocks";
@@ -32,20 +28,19 @@ import { useSpeakers } from "./speakers";
 import { useTabWay } from "./tab-way";
 import { createRowPlan, NO_MARKS, type RowMarks, type TimelineRow } from "./timeline-rows";
 import { ConversationTyping } from "./typing-line";
+import { useOlderPages } from "./use-older-pages";
 import { useOwnMessages } from "./use-own-messages";
 import { useScrollAnchor } from "./use-scroll-anchor";
+import { type SetMarks, type TimelinePlaceProps, useTimelinePlace } from "./use-timeline-place";
 import "./message-list.css";
 
 const LOAD_OLDER_PX = 200;
 const HIGHLIGHT_MS = 1700;
 const NO_COUNTS: ReadonlyMap<string, number> = new Map();
 
-interface MessageListProps {
-  conversationId: string;
+interface MessageListProps extends TimelinePlaceProps {
   /** Oldest first. */
   items: readonly LocalMessage[];
-  /** Shows this thread only. */
-  threadRoot?: string;
   /** An older page can still be loaded. */
   hasMore: boolean;
   onLoadOlder: () => Promise<unknown>;
@@ -59,10 +54,6 @@ interface MessageListProps {
   onLoadLatest?: () => Promise<unknown>;
   /** Stands above the first message that there ever was. */
   start?: ReactNode;
-  rights: MessageRights;
-  onReply?: (message: LocalMessage) => void;
-  onThread?: (message: LocalMessage) => void;
-  onReview?: (conversationId: string) => void;
 }
 
 export function MessageList(props: MessageListProps) {
@@ -74,10 +65,14 @@ export function MessageList(props: MessageListProps) {
     detached,
     onReading: historyReady ? props.onReading : undefined,
   });
-  const { isLoading, loadOlder } = useOlderPages(hasMore, props.onLoadOlder);
-  useFilledLog({ scroller, hasMore, isLoading, oldest: items[0]?.id, loadOlder });
+  const { isLoading, loadOlder } = useOlderPages({
+    log: scroller,
+    hasMore,
+    oldest: items[0]?.id,
+    onLoadOlder: props.onLoadOlder,
+  });
   const jump = useJump(scroller, jumpTo, setMarks);
-  const place = usePlace(props, jump, setMarks);
+  const place = useTimelinePlace(props, jump, setMarks);
   const blocks = useBlocks(rows);
   const tabWay = useTabWay(scroller);
   const find = (id: string) => items.find((message) => message.id === id);
@@ -182,54 +177,6 @@ function useBlocks(rows: readonly TimelineRow[]) {
   return useMemo(() => divide(rows), [divide, rows]);
 }
 
-function useOlderPages(hasMore: boolean, onLoadOlder: () => Promise<unknown>) {
-  const [isLoading, setLoading] = useState(false);
-  const running = useRef(false);
-  const loadOlder = async () => {
-    if (running.current || !hasMore) return;
-    running.current = true;
-    setLoading(true);
-    try {
-      await onLoadOlder();
-    } finally {
-      running.current = false;
-      setLoading(false);
-    }
-  };
-  return { isLoading, loadOlder: () => void loadOlder() };
-}
-
-interface FilledLogOptions {
-  scroller: Scroller;
-  hasMore: boolean;
-  isLoading: boolean;
-  /** The first of all loaded messages, whether it has a row or not. */
-  oldest: string | undefined;
-  loadOlder: () => void;
-}
-
-/**
- * Replies stand in their threads, so a page may bring few rows, or none, and what doesn't fill the log can't be scrolled
- * to load the next one. After a page that brought nothing, or couldn't be had, only the next connection asks again.
- */
-function useFilledLog({ scroller, hasMore, isLoading, oldest, loadOlder }: FilledLogOptions): void {
-  const asked = useRef<string>(undefined);
-  const fill = useEffectEvent(() => {
-    const log = scroller.current;
-    const hasRoom = log !== null && log.scrollHeight <= log.clientHeight;
-    if (!hasMore || isLoading || !hasRoom || asked.current === oldest) return;
-    asked.current = oldest;
-    loadOlder();
-  });
-  useWhenOnline(() => {
-    asked.current = undefined;
-    fill();
-  });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: with each of them there may be room still
-  useEffect(() => fill(), [hasMore, isLoading, oldest]);
-}
-
-type SetMarks = (change: (marks: RowMarks) => RowMarks) => void;
 type Scroller = ReturnType<typeof useScrollAnchor>["scroller"];
 
 function rowIn(scroller: Scroller, messageId: string): HTMLElement | null {
@@ -258,70 +205,6 @@ function useJump(scroller: Scroller, jumpTo: (row: HTMLElement) => void, setMark
   });
   useEffect(() => onJumpToMessage((messageId) => onJump(messageId)), []);
   return jump;
-}
-
-/** Stays the same while the user's rights do: everything in the rows that offers something hangs on it. */
-function usePlace(
-  { conversationId, threadRoot, rights, onReply, onThread, onReview }: MessageListProps,
-  jump: (messageId: string) => void,
-  setMarks: SetMarks,
-): Omit<MessagePlace, "pickReaction"> {
-  const orgId = useAppState(({ conversations }) => {
-    const conversation = conversations[conversationId];
-    return conversation && isCommunityChannel(conversation) ? conversation.orgId : null;
-  });
-  const roles = useActiveRoleChoices(useServerFeature("community-permissions") ? orgId : null);
-  const latest = useRef({ onReply, onThread, onReview, jump });
-  useEffect(() => {
-    latest.current = { onReply, onThread, onReview, jump };
-  });
-  const edit = useCallback(
-    (messageId: string | null) => setMarks((marks) => ({ ...marks, editing: messageId })),
-    [setMarks],
-  );
-  const translated = useCallback(
-    (messageId: string, translation: string | null) =>
-      setMarks((marks) => {
-        const translations = new Map(marks.translations);
-        if (translation === null) translations.delete(messageId);
-        else translations.set(messageId, translation);
-        return { ...marks, translations };
-      }),
-    [setMarks],
-  );
-  const { post, postNow, react, addReactions, startThreads, moderate, moderateThreads } = rights;
-  const canReply = onReply !== undefined;
-  const canThread = onThread !== undefined && threadRoot === undefined;
-  return useMemo(
-    () => ({
-      conversationId,
-      orgId,
-      roleNames: roles.map(({ name }) => name),
-      rights: { post, postNow, react, addReactions, startThreads, moderate, moderateThreads },
-      reply: canReply ? (message) => latest.current.onReply?.(message) : null,
-      openThread: canThread ? (message) => latest.current.onThread?.(message) : null,
-      jumpTo: (messageId) => latest.current.jump(messageId),
-      review: () => latest.current.onReview?.(conversationId),
-      edit,
-      translated,
-    }),
-    [
-      conversationId,
-      orgId,
-      roles,
-      post,
-      postNow,
-      react,
-      addReactions,
-      startThreads,
-      moderate,
-      moderateThreads,
-      canReply,
-      canThread,
-      edit,
-      translated,
-    ],
-  );
 }
 
 function focusLastVisible(log: HTMLElement): void {

@@ -148,13 +148,12 @@ export function withLiveChannels(state: AppState): AppState {
   return { ...state, communities: liveDirectory(state) };
 }
 
-const voiceByCommunity = shared(["conversations", "communities", "calls"], (state) => {
-  const live = withLiveChannels(state);
+const voiceByCommunity = shared(["conversations", "calls"], (state) => {
   const groups = [...byCommunity(state)];
   return new Map(
     groups.map(([orgId, conversations]) => [
       orgId,
-      communityVoiceActivity({ ...live, conversations }, orgId),
+      communityVoiceActivity({ ...state, conversations }, orgId),
     ]),
   );
 });

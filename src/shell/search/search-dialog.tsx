@@ -1,8 +1,7 @@
 /** Finds everything that the user may see, from one field. */
 import { Clock, Search } from "lucide-react";
-import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
+import { type KeyboardEvent, useMemo, useState } from "react";
 import { cutText } from "../../../contract/text/cutting";
-import { findWords } from "../../../contract/text/searching";
 import { recentSearches, rememberSearch } from "../../application/lists/recent-searches";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
@@ -11,7 +10,9 @@ import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { CloseButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { LONGEST_SEARCH } from "../../application/ui/forms/search-field";
 import { Tabs } from "../../application/ui/tabs";
+import { RESULTS, resultId, SearchResults } from "./search-results";
 import { type SearchRow, type SearchSection, searchSections } from "./search-rows";
+import { useActiveRow } from "./use-active-row";
 import { PAGE_SIZE, type SearchTab, useSearch } from "./use-search";
 import "./search-dialog.css";
 
@@ -101,7 +102,12 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
       />
       <div ref={list} id={PANEL} className="search-dialog-results">
         {!query && <RecentSearches onChoose={search} />}
-        <Results sections={sections} query={query} activeKey={activeKey} onOpen={(row) => void open(row)} />
+        <SearchResults
+          sections={sections}
+          query={query}
+          activeKey={activeKey}
+          onOpen={(row) => void open(row)}
+        />
         {(held > shown || hasNext) && (
           <button
             type="button"
@@ -125,56 +131,6 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
       )}
     </ModalDialog>
   );
-}
-
-/**
- * The arrow keys lead through the results, and Enter opens the one that they have led to. It stays that one when others
- * arrive above it. Pressed before there is any, Enter opens the first that comes.
- */
-function useActiveRow(
-  rows: readonly SearchRow[],
-  isSearching: boolean,
-  open: (row: SearchRow) => Promise<void>,
-) {
-  const [chosen, choose] = useState<string | null>(null);
-  const [isAwaited, setAwaited] = useState(false);
-  const list = useRef<HTMLDivElement>(null);
-  const active = Math.max(
-    0,
-    rows.findIndex(({ key }) => key === chosen),
-  );
-  const row = rows[active];
-  const activeKey = row?.key;
-  if (activeKey !== undefined && activeKey !== chosen) choose(activeKey);
-
-  const move = (event: KeyboardEvent) => {
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    if (step) {
-      event.preventDefault();
-      choose(rows[Math.max(0, Math.min(rows.length - 1, active + step))]?.key ?? null);
-    } else if (event.key === "Enter" && !event.nativeEvent.isComposing) {
-      event.preventDefault();
-      if (row) void open(row);
-      else setAwaited(isSearching);
-    }
-  };
-  const openAwaited = useEffectEvent(() => {
-    setAwaited(false);
-    if (row) void open(row);
-  });
-  const isThere = isAwaited && !isSearching;
-  useEffect(() => {
-    if (isThere) openAwaited();
-  }, [isThere]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another row has become the active one
-  useEffect(() => {
-    list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: "nearest" });
-  }, [activeKey]);
-  const toFirst = () => {
-    choose(null);
-    setAwaited(false);
-  };
-  return { activeKey, list, move, toFirst };
 }
 
 function nextOf({ directory }: ReturnType<typeof useSearch>["found"], tab: SearchTab): string | null {
@@ -216,8 +172,6 @@ function RecentSearches({ onChoose }: { onChoose: (search: string) => void }) {
 }
 
 const PANEL = "search-panel";
-const RESULTS = "search-results";
-const resultId = (key: string) => `search-result-${key}`;
 
 interface SearchFieldProps {
   typed: string;
@@ -253,79 +207,5 @@ function SearchField({ typed, placeholder, hasResults, activeKey, ...props }: Se
       </label>
       <CloseButton label="Close search" />
     </div>
-  );
-}
-
-interface ResultsProps {
-  sections: readonly SearchSection[];
-  query: string;
-  activeKey?: string;
-  onOpen: (row: SearchRow) => void;
-}
-
-function Results({ sections, query, activeKey, onOpen }: ResultsProps) {
-  return (
-    <div id={RESULTS} role="listbox" aria-label="Results" hidden={sections.length === 0}>
-      {sections.map(({ id, title, rows }) => (
-        // biome-ignore lint/a11y/useSemanticElements: a group of options has no element of its own
-        <div key={id} role="group" aria-label={title}>
-          <div className="group-heading" aria-hidden>
-            {title}
-          </div>
-          {rows.map((row) => (
-            <ResultRow
-              key={row.key}
-              row={row}
-              query={query}
-              isActive={row.key === activeKey}
-              onOpen={() => onOpen(row)}
-            />
-          ))}
-        </div>
-      ))}
-    </div>
-  );
-}
-
-interface ResultRowProps {
-  row: SearchRow;
-  query: string;
-  isActive: boolean;
-  onOpen: () => void;
-}
-
-function ResultRow({ row, query, isActive, onOpen }: ResultRowProps) {
-  return (
-    <button
-      type="button"
-      id={resultId(row.key)}
-      role="option"
-      aria-selected={isActive}
-      tabIndex={-1}
-      className="person-row"
-      onClick={onOpen}
-    >
-      <span className="search-dialog-icon">{row.icon}</span>
-      <span className="two-lines">
-        <strong dir="auto">
-          <Highlighted text={row.title} words={query} />
-        </strong>
-        <small dir="auto">{row.subtitle}</small>
-      </span>
-    </button>
-  );
-}
-
-/** Shows why a row was found. */
-function Highlighted({ text, words }: { text: string; words: string }) {
-  const found = findWords(text, words);
-  if (!found) return text;
-  const { start, end } = found;
-  return (
-    <>
-      {text.slice(0, start)}
-      <mark>{text.slice(start, end)}</mark>
-      {text.slice(end)}
-    </>
   );
 }

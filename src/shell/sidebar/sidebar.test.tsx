@@ -88,8 +88,11 @@ test("who talks in a voice channel shows also before the user has joined it", as
       communities: { club: { categories: [], channels: [porch] } },
       users: knownUsers(makeUser("ben")),
     },
+    answers: { "GET /v1/orgs/club/members": { members: [{ ...makeUser("ben"), nickname: "Captain" }] } },
   });
-  expect(screen.getByRole("list", { name: "1 in porch" }).textContent).toContain("Ben");
+  const people = screen.getByRole("list", { name: "1 in porch" });
+  expect(people.textContent).toContain("Ben");
+  await within(people).findByText("Captain");
 });
 
 test("a list that was scrolled far down comes back where it stood", async () => {

@@ -75,9 +75,8 @@ const APPLIERS: Readonly<Record<string, Applier>> = {
   pin: (engine, payload, arrival) =>
     changeTarget(engine, payload, arrival, (target) => withPinned(target, payload.pinned === true)),
   vote: (engine, payload, arrival) => {
-    const { choices = [], anonymous } = payload;
-    const { serverTs: time, item } = arrival;
-    const vote = { voterId: item.senderUserId, optionIds: choices, time, anonymous };
+    const { choices, anonymous } = payload;
+    const vote = { voterId: arrival.item.senderUserId, choices, anonymous, time: arrival.serverTs };
     return changeTarget(engine, payload, arrival, (target) => withVotes(target, [vote]));
   },
   poll_close: (engine, payload, arrival) =>

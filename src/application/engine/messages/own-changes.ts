@@ -6,9 +6,9 @@ import { isValidReactionEmoji } from "../../../../contract/messages/expression-r
 import { withoutPiles } from "../../../../contract/reading/outside-json";
 import type { LocalMessage } from "../../messages/local-message";
 import { parseMentions } from "../../messages/mentions";
-import { applyDelete, hasReacted, withPinned, withReaction } from "../../messages/message-changes";
+import { applyDelete, hasReacted, withPinned, withReaction, withVotes } from "../../messages/message-changes";
 import { isCommunityChannel } from "../../messages/posting-rules";
-import { applyVotes, isPollClosed } from "../../messages/rich/polls";
+import { isPollClosed } from "../../messages/rich/polls";
 import { withChangedThread } from "../../state/state-changes";
 import { membersOf } from "../conversation-members";
 import type { Engine } from "../engine";
@@ -46,9 +46,8 @@ export async function vote(
   const { userId } = engine.device;
   const now = Date.now();
   const voted = await changeMessage(engine, message.id, (current) => {
-    if (!current.rich?.poll || isPollClosed(current.rich, now)) return null;
-    const own = { voterId: userId, optionIds: choices, time: now, anonymous };
-    return { ...current, rich: applyVotes(current.rich, [own]) };
+    const isClosed = current.rich !== null && isPollClosed(current.rich, now);
+    return isClosed ? null : withVotes(current, [{ voterId: userId, choices, anonymous, time: now }]);
   });
   if (!voted) return;
   await enqueueControl(engine, message.conversationId, {

@@ -23,8 +23,8 @@ export async function countVotes(
     if (!payload || target?.conversationId !== conversationId) others.push(change);
     else if (!isOvertaken(engine, payload, voterId, time)) {
       const cast = votes.get(target.id) ?? [];
-      const { choices: optionIds = [], anonymous } = payload;
-      cast.push({ voterId, optionIds, time, anonymous });
+      const { choices, anonymous } = payload;
+      cast.push({ voterId, choices, anonymous, time });
       votes.set(target.id, cast);
     }
   }

@@ -66,11 +66,11 @@ test("a new poll numbers its answers", () => {
 function applyVote(
   rich: RichContent,
   voterId: string,
-  optionIds: string[],
+  choices: string[],
   time: number,
   anonymous?: boolean,
 ): RichContent {
-  return applyVotes(rich, [{ voterId, optionIds, time, anonymous }]);
+  return applyVotes(rich, [{ voterId, choices, time, anonymous }]);
 }
 
 test.each([

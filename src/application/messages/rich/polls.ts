@@ -57,7 +57,7 @@ export function isPollClosed({ poll, pollClosed }: RichContent, now: number): bo
 export interface Vote {
   voterId: string;
   /** None take the vote back. */
-  optionIds: readonly string[];
+  choices?: readonly string[];
   /** The service's, so that every device takes the same votes. */
   time: number;
   /** Without a word on it, a vote stays as anonymous as it was. */
@@ -70,10 +70,10 @@ export function applyVotes(rich: RichContent, cast: readonly Vote[]): RichConten
   if (!poll || counted.length === 0) return rich;
   const votes = new Map(Object.entries(rich.votes ?? {}));
   const hidden = new Set(Object.keys(rich.votePrivacy ?? {}));
-  for (const { voterId, optionIds, anonymous } of counted) {
-    const choices = validChoices(poll, optionIds);
-    const isHidden = choices.length > 0 && (anonymous ?? hidden.has(voterId));
-    if (choices.length > 0) votes.set(voterId, choices);
+  for (const { voterId, choices = [], anonymous } of counted) {
+    const valid = validChoices(poll, choices);
+    const isHidden = valid.length > 0 && (anonymous ?? hidden.has(voterId));
+    if (valid.length > 0) votes.set(voterId, valid);
     else votes.delete(voterId);
     if (isHidden) hidden.add(voterId);
     else hidden.delete(voterId);

@@ -3,15 +3,15 @@
  * the words, and Enter would send them there: they wait for the dialog's own field instead.
  */
 import { useEffect } from "react";
+import { isChord } from "../../preferences/shortcuts";
 import { dialogFocusStack } from "../focus";
 
 export function TypedAhead(): null {
   useEffect(() => {
     const typed: string[] = [];
     const keep = (event: KeyboardEvent) => {
-      const { key, ctrlKey, metaKey, altKey } = event;
-      const isChord = (ctrlKey || metaKey || altKey) && !event.getModifierState("AltGraph");
-      if (isChord || ([...key].length > 1 && key !== "Enter")) return;
+      const { key } = event;
+      if (isChord(event) || ([...key].length > 1 && key !== "Enter")) return;
       event.preventDefault();
       event.stopImmediatePropagation();
       typed.push(key);

@@ -27,6 +27,11 @@ const NEWS_MS = 10_000;
 const DISMISS = { label: "Dismiss", act: dismissCallNotice };
 const ALLOW = { label: "Desktop settings", act: () => openDesktopSettings("permissions") };
 
+const DEVICES = [
+  { name: "microphone", icon: MicOff, toggle: toggleMicrophone },
+  { name: "camera", icon: VideoOff, toggle: toggleCamera },
+] as const;
+
 /** In the order in which they stand. */
 const NOTICES: readonly ((call: CallState) => CallNotice | null | false)[] = [
   ({ notice }) => notice !== null && { icon: Info, text: notice, answer: DISMISS },
@@ -42,33 +47,22 @@ const NOTICES: readonly ((call: CallState) => CallNotice | null | false)[] = [
       icon: RotateCw,
       text: `${title}'s connection dropped. Waiting for them to reconnect…`,
     },
-  ({ devices: { microphone, camera } }) => {
-    const refused = [microphone === "denied" && "microphone", camera === "denied" && "camera"].filter(
-      Boolean,
-    );
+  ({ devices }) => {
+    const refused = DEVICES.filter(({ name }) => devices[name] === "denied");
+    const [first] = refused;
     return (
-      refused.length > 0 && {
-        icon: microphone === "denied" ? MicOff : VideoOff,
+      first !== undefined && {
+        icon: first.icon,
         // Nobody can change what is allowed while a call goes on.
-        text: `${refusedDeviceText(refused.join(" and "))} That works once you've hung up.`,
+        text: `${refusedDeviceText(refused.map(({ name }) => name).join(" and "))} That works once you've hung up.`,
         answer: ALLOW,
       }
     );
   },
-  ({ devices: { microphone } }) =>
-    microphone !== null &&
-    microphone !== "denied" && {
-      icon: MicOff,
-      text: CALL_ERROR_TEXTS.device("microphone", microphone),
-      answer: { label: "Try again", act: toggleMicrophone },
-    },
-  ({ devices: { camera } }) =>
-    camera !== null &&
-    camera !== "denied" && {
-      icon: VideoOff,
-      text: CALL_ERROR_TEXTS.device("camera", camera),
-      answer: { label: "Try again", act: toggleCamera },
-    },
+  ...DEVICES.map(({ name, icon, toggle }) => ({ devices: { [name]: issue } }: CallState) => {
+    if (issue === null || issue === "denied") return null;
+    return { icon, text: CALL_ERROR_TEXTS.device(name, issue), answer: { label: "Try again", act: toggle } };
+  }),
   ({ path }) =>
     Boolean(path?.startsWith("tcp")) && {
       icon: Info,

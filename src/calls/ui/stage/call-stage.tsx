@@ -54,8 +54,10 @@ export function CallStage() {
           <Minimize2 size={18} aria-hidden />
         </button>
         {isVoiceRoom && <Volume2 size={18} aria-hidden />}
-        <h1 dir="auto">{title}</h1>
-        <CallStatus />
+        <div className="call-stage-title">
+          <h1 dir="auto">{title}</h1>
+          <CallStatus />
+        </div>
         {code && <CallSecurityBadge isOpen={isCodeOpen} onToggle={() => setCodeOpen(!isCodeOpen)} />}
       </header>
       <div className="call-stage-people">

@@ -12,7 +12,7 @@ import { useMessageRights } from "../message-rights";
 import { Panel, PanelBody } from "../panel";
 import type { PanelProps } from "../panel-place";
 import { useShowMessage } from "../use-show-message";
-import { CollectionControls } from "./collection-controls";
+import { CollectionControls, RefreshButton } from "./collection-controls";
 import { useMessageCollection } from "./use-message-collection";
 
 export function PinnedPanel({ conversation, onClose }: PanelProps) {
@@ -37,6 +37,7 @@ export function PinnedPanel({ conversation, onClose }: PanelProps) {
       label={text("conv_pins")}
       title="Pinned"
       subtitle={collection.page ? `${pluralize(pinned.length, "message")} on this page` : undefined}
+      tools={<RefreshButton collection={collection} />}
       onClose={onClose}
     >
       <PanelBody>

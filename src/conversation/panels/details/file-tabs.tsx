@@ -4,11 +4,10 @@ import type { Conversation } from "../../../../contract/conversations/conversati
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAsyncData } from "../../../application/ui/data/async-data";
-import { SearchField } from "../../../application/ui/forms/search-field";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { Tabs } from "../../../application/ui/tabs";
 import { isImageAttachment } from "../../../media/file-types";
-import { CollectionControls } from "../collections/collection-controls";
+import { CollectionControls, CollectionFilter } from "../collections/collection-controls";
 import { useMessageCollection } from "../collections/use-message-collection";
 import { bulkSaveKey } from "../gallery/bulk-save";
 import { FileView, useSenderNames } from "../gallery/file-view";
@@ -51,10 +50,9 @@ export function MediaTab({ conversation }: FileTabProps) {
     <div className="file-tabs">
       <CollectionControls collection={collection} />
       <Tabs label="Media type" tabs={MEDIA_TYPES} chosen={type} onChoose={setType} />
-      <SearchField
+      <CollectionFilter
+        collection={collection}
         label="Search media on this page"
-        placeholder="Filter this page"
-        small
         value={typed}
         onValue={setTyped}
       />
@@ -77,13 +75,7 @@ export function FilesTab({ conversation }: FileTabProps) {
   return (
     <div className="file-tabs">
       <CollectionControls collection={collection} />
-      <SearchField
-        label="Search files"
-        placeholder="Filter this page"
-        small
-        value={typed}
-        onValue={setTyped}
-      />
+      <CollectionFilter collection={collection} label="Search files" value={typed} onValue={setTyped} />
       {items.length === 0 && isSettled && (
         <p className="panel-note">{typed ? "No files match on this page." : "No files on this page."}</p>
       )}

@@ -1,6 +1,7 @@
 import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { SkeletonRows } from "../../../application/ui/skeleton";
-import { CollectionControls } from "../collections/collection-controls";
+import { pluralize } from "../../../i18n/pluralize";
+import { CollectionControls, RefreshButton } from "../collections/collection-controls";
 import { PinnedMessages } from "../collections/pinned-panel";
 import { useMessageCollection } from "../collections/use-message-collection";
 
@@ -9,6 +10,10 @@ export function PinsTab({ conversation }: { conversation: Conversation }) {
   const { page, loading } = collection;
   return (
     <>
+      <div className="collection-tools">
+        <small>{page && `${pluralize(page.messages.length, "message")} on this page`}</small>
+        <RefreshButton collection={collection} />
+      </div>
       <CollectionControls collection={collection} />
       {loading && !page && <SkeletonRows of="people" />}
       {page?.messages.length === 0 && (

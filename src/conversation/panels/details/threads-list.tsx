@@ -4,13 +4,12 @@ import { filterThreadsByTitle, givenTitle, threadTitleOf } from "../../../applic
 import { navigateTo } from "../../../application/navigation/routes";
 import { useAppState } from "../../../application/state/engine-context";
 import { EmptyState } from "../../../application/ui/empty-state";
-import { SearchField } from "../../../application/ui/forms/search-field";
 import { MascotArt } from "../../../application/ui/pictures/mascot-art";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { useMemberDisplayIn } from "../../../community/members/member-display";
 import { formatTimeAgo } from "../../../i18n/dates";
 import { pluralize } from "../../../i18n/pluralize";
-import { CollectionControls } from "../collections/collection-controls";
+import { CollectionControls, CollectionFilter } from "../collections/collection-controls";
 import type { CollectionContent } from "../collections/message-collection";
 import { useMessageCollection } from "../collections/use-message-collection";
 import { useMessageRights } from "../message-rights";
@@ -48,13 +47,7 @@ export function ThreadsList({ conversation, section }: Pick<PanelProps, "convers
   return (
     <div className="threads-list">
       <CollectionControls collection={collection} />
-      <SearchField
-        label="Search threads"
-        placeholder="Filter this page"
-        small
-        value={typed}
-        onValue={setTyped}
-      />
+      <CollectionFilter collection={collection} label="Search threads" value={typed} onValue={setTyped} />
       {loading && !page && <SkeletonRows of="people" />}
       {page && shown.length === 0 && (
         <EmptyState

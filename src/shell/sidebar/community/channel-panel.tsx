@@ -37,18 +37,10 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   const list = useRef<HTMLDivElement>(null);
   const { moved, save: saveLayout } = useMovedLayouts(orgId);
   const canHide = useServerFeature("channel-preferences");
-  useRedrawAt(useAppState((state) => nextMuteEnd(state, orgId)));
   useCommunityChannels(orgId);
 
-  const rowsOf = useMemo(
-    () =>
-      shared(["local", "conversations", "communities", "calls", "nav"], (state) =>
-        listCommunityChannelRows(communityPart(state, orgId), orgId),
-      ),
-    [orgId],
-  );
   const known = {
-    rows: useAppState(rowsOf, sameRows),
+    rows: useChannelRows(orgId),
     categories: useAppState((state) => getCommunityCategories(state, orgId)),
   };
   const { rows, categories } = moved.reduce(withMovedLayout, known);
@@ -115,4 +107,17 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
       {ui}
     </div>
   );
+}
+
+function useChannelRows(orgId: string): readonly ChannelRow[] {
+  useRedrawAt(useAppState((state) => nextMuteEnd(state, orgId)));
+  const rowsOf = useMemo(
+    () =>
+      shared(["local", "conversations", "communities", "calls", "nav"], (state) =>
+        listCommunityChannelRows(communityPart(state, orgId), orgId),
+      ),
+    [orgId],
+  );
+  // Asked anew with each drawing: a mute may have ended while the state is the same.
+  return useAppState((state) => rowsOf(state), sameRows);
 }

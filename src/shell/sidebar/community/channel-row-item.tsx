@@ -10,6 +10,7 @@ import { contextMenuHandlers, useMenuAnchor } from "../../../application/ui/menu
 import { ChannelKindIcon } from "../../../community/channels/channel-kinds";
 import type { ChannelRow } from "../../../community/channels/channel-tree";
 import { joinCommunityChannel } from "../../../community/channels/channels-api";
+import { useCommunityMemberDisplay } from "../../../community/members/member-display";
 import { useText } from "../../../i18n/text";
 import { UserAvatar } from "../../../people/look/user-avatar";
 import { ChannelMenu } from "../../menus/channel-menu";
@@ -80,13 +81,20 @@ function DrawnChannelRow({ row, place, isOpen, isRules }: ChannelRowItemProps) {
         <MoreButton of={name} menu={menu} className="conversation-row-more" />
       </div>
       {menu.anchor && <ChannelMenu row={row} place={place} menu={menu} />}
-      {voice && row.liveCall && <VoicePeople id={id} name={name} />}
+      {voice && row.liveCall && <VoicePeople id={id} name={name} orgId={place.orgId} />}
     </li>
   );
 }
 
-function VoicePeople({ id, name }: { id: string; name: string }) {
+interface VoicePeopleProps {
+  id: string;
+  name: string;
+  orgId: string;
+}
+
+function VoicePeople({ id, name, orgId }: VoicePeopleProps) {
   const text = useText();
+  const { nicknames } = useCommunityMemberDisplay(orgId);
   const { people = [], sharing = [] } = useLiveCall(id) ?? {};
   const shownIds = people.slice(0, SHOWN_PEOPLE);
   const users = useAppState((state) => shownIds.map((userId) => state.users[userId]), shallowEqual);
@@ -95,7 +103,7 @@ function VoicePeople({ id, name }: { id: string; name: string }) {
     <ul className="channel-panel-voice" aria-label={`${people.length} in ${name}`}>
       {shownIds.map((userId, at) => {
         const user = users[at];
-        const shown = user?.displayName ?? "Someone";
+        const shown = nicknames.get(userId) ?? user?.displayName ?? "Someone";
         return (
           <li key={userId}>
             <UserAvatar
