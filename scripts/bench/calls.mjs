@@ -101,7 +101,7 @@ async function withCallers(names, look) {
     }
     await party.gather();
     for (const page of pages) {
-      await page.getByRole("link", { name: /Party/ }).click();
+      await page.locator(".conversation-row", { hasText: "Party" }).click();
       await page.locator(".message-row").last().waitFor();
     }
     const [one, other, ...more] = /** @type {[Page, Page, ...Page[]]} */ (pages);
