@@ -26,6 +26,12 @@ export async function boxesIn(file: Blob, start: number, end: number): Promise<B
   return boxes;
 }
 
+/** What the boxes of a name hold. */
+export async function insideOf(file: Blob, boxes: readonly Box[], name: string): Promise<Box[]> {
+  const holders = boxes.filter((box) => box.name === name);
+  return (await Promise.all(holders.map(({ content, end }) => boxesIn(file, content, end)))).flat();
+}
+
 function readBox(head: Uint8Array, start: number, last: number): Box | null {
   const view = new DataView(head.buffer, head.byteOffset, head.byteLength);
   const length = view.getUint32(0);

@@ -1,6 +1,7 @@
 /** Where an MP4 or MOV says more than it shows: phones write the place and themselves beside the list of its tracks. */
 import { startsWith } from "../../../contract/pictures/letters";
-import { type Box, boxesIn } from "./boxes";
+import { type Box, boxesIn, insideOf } from "./boxes";
+import { dataTrackPatches } from "./data-tracks";
 import { bytesOf, type Patch, readBytes } from "./patches";
 
 /** "User data" and "metadata". */
@@ -10,7 +11,8 @@ const PROGRAM_NOTES = "\xbe\x7a\xcf\xcb\x97\xa9\x42\xe8\x9c\x71\x99\x94\x91\xe3\
 
 /** The boxes keep their length, for the tracks say where in the file their pictures and sounds are. */
 export async function filmPatches(file: Blob): Promise<Patch[]> {
-  return (await privateBoxes(file)).flatMap(emptied);
+  const { notes, tracks } = await readFilm(file);
+  return [...notes.flatMap(emptied), ...(await dataTrackPatches(file, tracks))];
 }
 
 /** The name of a piece of music, its chapters, and what tells readers which notes these are. */
@@ -28,17 +30,14 @@ export async function soundPatches(file: Blob): Promise<Patch[]> {
     const first = box.content + (box.name === "meta" ? 4 : 0);
     return (await Promise.all((await boxesIn(file, first, box.end)).map(withoutNames))).flat();
   };
-  return (await Promise.all((await privateBoxes(file)).map(withoutNames))).flat().flatMap(emptied);
+  const { notes } = await readFilm(file);
+  return (await Promise.all(notes.map(withoutNames))).flat().flatMap(emptied);
 }
 
-async function privateBoxes(file: Blob): Promise<Box[]> {
-  const inside = async (boxes: readonly Box[], name: string) => {
-    const holders = boxes.filter((box) => box.name === name);
-    return (await Promise.all(holders.map(({ content, end }) => boxesIn(file, content, end)))).flat();
-  };
+async function readFilm(file: Blob): Promise<{ notes: Box[]; tracks: Box[] }> {
   const whole = await boxesIn(file, 0, file.size);
-  const film = await inside(whole, "moov");
-  const parts = [...whole, ...film, ...(await inside(film, "trak"))];
+  const film = await insideOf(file, whole, "moov");
+  const parts = [...whole, ...film, ...(await insideOf(file, film, "trak"))];
   const areNotes = await Promise.all(
     parts.map(async ({ name, content }) => {
       if (name !== "uuid") return PRIVATE.has(name);
@@ -46,7 +45,10 @@ async function privateBoxes(file: Blob): Promise<Box[]> {
       return startsWith(number, PROGRAM_NOTES);
     }),
   );
-  return parts.filter((_, index) => areNotes[index]);
+  return {
+    notes: parts.filter((_, index) => areNotes[index]),
+    tracks: film.filter(({ name }) => name === "trak"),
+  };
 }
 
 const emptied = ({ start, content, end }: Box): Patch[] => [

@@ -148,6 +148,33 @@ test.each([
   }
 });
 
+test("the way that an action camera wrote down beside its pictures is gone", async () => {
+  const numbers = (...all: number[]) => {
+    const bytes = Buffer.alloc(all.length * 4);
+    for (const [index, value] of all.entries()) bytes.writeUInt32BE(value, index * 4);
+    return bytes;
+  };
+  const start = box("ftyp", "isom");
+  const first = start.length + 8;
+  const track = (kind: string, ...places: number[]) => {
+    const size = PLACE.length;
+    const tables = [
+      box("stsz", numbers(0, 0, 3, size, size, size)),
+      box("stsc", numbers(0, 2, 1, 2, 1, 2, 1, 1)),
+      box("stco", numbers(0, places.length, ...places)),
+    ];
+    return box("trak", box("mdia", box("hdlr", numbers(0, 0), kind), box("minf", box("stbl", ...tables))));
+  };
+  const pieces = [PLACE, PLACE, "pictures", PLACE, "sound"];
+  const second = first + 2 * PLACE.length + "pictures".length;
+  const film = (kind: string) =>
+    Buffer.concat([start, box("mdat", ...pieces), box("moov", track(kind, first, second))]);
+  const after = await cleaned("video/mp4", new Uint8Array(film("meta")));
+  expect(after.includes(PLACE)).toBe(false);
+  for (const part of ["pictures", "sound"]) expect(after.indexOf(part)).toBe(film("meta").indexOf(part));
+  expect(await cleaned("video/mp4", new Uint8Array(film("vide")))).toEqual(film("vide"));
+});
+
 /** A note of an MP3, a block of a FLAC, and a text in it, with their lengths. */
 const note = (name: string, text: string) =>
   Buffer.from(`${name}\0\0\0${String.fromCharCode(text.length)}\0\0${text}`, "latin1");
