@@ -4,13 +4,14 @@
 export type Bytes = Uint8Array<ArrayBuffer>;
 
 // `String.fromCharCode` takes its characters as arguments, and their number is limited.
-const CHARACTERS_AT_ONCE = 0x8000;
+const CHARACTERS_AT_ONCE = 0x2000;
 
 /** Standard base64 with padding. */
 export function toBase64(bytes: Uint8Array): string {
   let characters = "";
   for (let start = 0; start < bytes.length; start += CHARACTERS_AT_ONCE) {
-    characters += String.fromCharCode(...bytes.subarray(start, start + CHARACTERS_AT_ONCE));
+    // Spread, every byte would pass through an object of its own.
+    characters += Reflect.apply(String.fromCharCode, null, bytes.subarray(start, start + CHARACTERS_AT_ONCE));
   }
   return btoa(characters);
 }

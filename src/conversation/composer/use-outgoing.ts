@@ -8,6 +8,7 @@ import type { RichContent } from "../../application/messages/rich-content";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { UploadCancelled } from "../../media/transfers/transfer-rules";
+import { hasSlowMode } from "./open-notes";
 import { writingIn } from "./writing";
 
 const FAILED = "Couldn't send.";
@@ -22,7 +23,7 @@ interface OutgoingOptions {
 type ReplyOptions = Pick<TextOptions, "replyTo" | "threadRoot">;
 
 export interface Outgoing {
-  /** 0 before the first. */
+  /** Where slow mode counts from it; 0 before the first. */
   lastSentAt: number;
   /** What is answered goes with what is being sent: what is written from now on is no answer to it. */
   takeAnswered(): LocalMessage | null;
@@ -60,7 +61,8 @@ export function useOutgoing(options: OutgoingOptions): Outgoing {
       if (!(error instanceof UploadCancelled)) engine.notice("error", errorMessageOr(error, failure));
       return false;
     }
-    if (!threadRoot) setLastSentAt(Date.now());
+    const conversation = engine.state.get().conversations[conversationId];
+    if (!threadRoot && conversation && hasSlowMode(conversation)) setLastSentAt(Date.now());
     setTyping(engine, conversationId, false);
     return true;
   };

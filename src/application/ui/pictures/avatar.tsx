@@ -46,7 +46,10 @@ export function stringHash(text: string): number {
 
 /** An emoji of several characters is one of them. */
 const letters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
-const lettersOf = (word: string) => Array.from(letters.segment(word), ({ segment }) => segment);
+/** Up to here every character is a letter by itself, and a list of names needs no dividing, which is slow. */
+const SINGLE_LETTERS = /^[\u0020-\u02FF]*$/;
+const lettersOf = (word: string) =>
+  SINGLE_LETTERS.test(word) ? [...word] : Array.from(letters.segment(word), ({ segment }) => segment);
 
 export function avatarInitials(name: string): string {
   const parts = name.trim().split(/\s+/).filter(Boolean);

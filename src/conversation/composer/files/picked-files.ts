@@ -78,7 +78,11 @@ class WaitingFiles {
   }
 
   change(place: string, change: (waiting: readonly WaitingFile[]) => readonly WaitingFile[]): void {
-    this.places.set(place, change(this.in(place)));
+    const before = this.in(place);
+    const waiting = change(before);
+    // Most messages have no files, and then there is nothing to draw anew.
+    if (before.length + waiting.length === 0) return;
+    this.places.set(place, waiting);
     this.listeners.tell();
   }
 }
