@@ -4,7 +4,8 @@ import { isVisibleText } from "./visible-text";
 /** Marks can be piled up without end on one letter, and then it may end anywhere. */
 const LONGEST_LETTER = 64;
 
-const letters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
+/** An emoji of several characters is one of them. */
+export const letters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
 
 /** At most this many UTF-16 units, as the service counts, and never a part of a letter or an emoji. */
 export function cutText(text: string, longest: number): string {

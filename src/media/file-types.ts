@@ -2,6 +2,7 @@
  * What a file really is. Names and declared types come from others or from their devices, so a type is told by the
  * file's first bytes, and only those that can be shown without running anything are kept.
  */
+import { lettersAt } from "../../contract/pictures/letters";
 import { entryOf } from "../../contract/reading/entry-of";
 
 /** How many of a file's first bytes tell its type. */
@@ -84,7 +85,7 @@ const CLAIMS_TO_DROP = /^(?:(?:image|video|audio)\/|text\/html\b)/;
 
 /** `bytes` are the file's first ones; the declared type is written in lower case. */
 export function sniffAttachmentMime(bytes: Uint8Array, declared: string): string {
-  const start = String.fromCharCode(...bytes.subarray(0, SNIFFED_BYTES));
+  const start = lettersAt(bytes, 0, SNIFFED_BYTES);
   for (const read of SIGNATURES) {
     const found = read(start, declared);
     if (found) return found;

@@ -1,4 +1,5 @@
 /** How much room is left in a text that may only be so long. It keeps quiet until that matters. */
+import { letters } from "../../../contract/text/cutting";
 import { formatCount } from "../../i18n/numbers";
 import "./character-meter.css";
 
@@ -32,6 +33,6 @@ export function CharacterMeter({ text, limit }: CharacterMeterProps) {
 function graphemeCount(text: string): number {
   let count = 0;
   // A list of them would take three times as long.
-  for (const _ of new Intl.Segmenter().segment(text)) count += 1;
+  for (const _ of letters.segment(text)) count += 1;
   return count;
 }

@@ -67,7 +67,7 @@ export function useMessageForm(props: MessageFormProps, isRecording: boolean): M
   useTypedEmoji(writing, text, conversation.type === "CHANNEL" ? conversation.orgId : null);
   const picked = usePickedFiles(threadRoot ?? conversationId, abilities.attach);
   const preparation = useFilePreparation();
-  const outgoing = useOutgoing({ conversationId, threadRoot, replyTo, onCancelReply });
+  const outgoing = useOutgoing({ conversation, threadRoot, replyTo, onCancelReply });
   const onPickRole = (role: MentionableRole) => writing.pickRole(role);
   const mentions = useMentions({ conversation, text, roles, field, onPickRole });
   const commands = useCommands({

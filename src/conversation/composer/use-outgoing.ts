@@ -1,5 +1,6 @@
 /** How anything goes out from a composer: as an answer to what is answered there, or in its thread. */
 import { useState } from "react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { setTyping } from "../../application/engine/connection/typing";
 import { sendText, type TextOptions } from "../../application/engine/messages/compose";
 import type { LocalMessage } from "../../application/messages/local-message";
@@ -14,7 +15,7 @@ import { writingIn } from "./writing";
 const FAILED = "Couldn't send.";
 
 interface OutgoingOptions {
-  conversationId: string;
+  conversation: Conversation;
   threadRoot?: string;
   replyTo: LocalMessage | null;
   onCancelReply: () => void;
@@ -40,7 +41,8 @@ export interface Outgoing {
 }
 
 export function useOutgoing(options: OutgoingOptions): Outgoing {
-  const { conversationId, threadRoot, replyTo, onCancelReply } = options;
+  const { conversation, threadRoot, replyTo, onCancelReply } = options;
+  const { id: conversationId } = conversation;
   const engine = useEngine();
   const [lastSentAt, setLastSentAt] = useState(0);
   const takeAnswered = () => {
@@ -61,8 +63,7 @@ export function useOutgoing(options: OutgoingOptions): Outgoing {
       if (!(error instanceof UploadCancelled)) engine.notice("error", errorMessageOr(error, failure));
       return false;
     }
-    const conversation = engine.state.get().conversations[conversationId];
-    if (!threadRoot && conversation && hasSlowMode(conversation)) setLastSentAt(Date.now());
+    if (!threadRoot && hasSlowMode(conversation)) setLastSentAt(Date.now());
     setTyping(engine, conversationId, false);
     return true;
   };

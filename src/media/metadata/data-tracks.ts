@@ -4,13 +4,13 @@ import { type Box, insideOf } from "./boxes";
 import { type Patch, readBytes } from "./patches";
 
 /** The pieces are emptied where they lie, for all others keep their places. */
-export async function dataTrackPatches(file: Blob, tracks: readonly Box[]): Promise<Patch[]> {
+export async function dataTrackPatches(file: Blob, tracks: readonly Box[][]): Promise<Patch[]> {
   // Tables that make no sense lead nowhere. The film's other notes go all the same.
   return (await Promise.all(tracks.map((track) => emptiedPieces(file, track).catch(() => [])))).flat();
 }
 
-async function emptiedPieces(file: Blob, track: Box): Promise<Patch[]> {
-  const media = await insideOf(file, await insideOf(file, [track], "trak"), "mdia");
+async function emptiedPieces(file: Blob, track: readonly Box[]): Promise<Patch[]> {
+  const media = await insideOf(file, track, "mdia");
   const kind = await tableOf(file, media, "hdlr");
   if (!kind || lettersAt(new Uint8Array(kind.buffer), 8, 4) !== "meta") return [];
   const tables = await insideOf(file, await insideOf(file, media, "minf"), "stbl");

@@ -34,10 +34,14 @@ export async function soundPatches(file: Blob): Promise<Patch[]> {
   return (await Promise.all(notes.map(withoutNames))).flat().flatMap(emptied);
 }
 
-async function readFilm(file: Blob): Promise<{ notes: Box[]; tracks: Box[] }> {
+/** With the boxes of each track. */
+async function readFilm(file: Blob): Promise<{ notes: Box[]; tracks: Box[][] }> {
   const whole = await boxesIn(file, 0, file.size);
   const film = await insideOf(file, whole, "moov");
-  const parts = [...whole, ...film, ...(await insideOf(file, film, "trak"))];
+  const tracks = await Promise.all(
+    film.filter(({ name }) => name === "trak").map(({ content, end }) => boxesIn(file, content, end)),
+  );
+  const parts = [...whole, ...film, ...tracks.flat()];
   const areNotes = await Promise.all(
     parts.map(async ({ name, content }) => {
       if (name !== "uuid") return PRIVATE.has(name);
@@ -45,10 +49,7 @@ async function readFilm(file: Blob): Promise<{ notes: Box[]; tracks: Box[] }> {
       return startsWith(number, PROGRAM_NOTES);
     }),
   );
-  return {
-    notes: parts.filter((_, index) => areNotes[index]),
-    tracks: film.filter(({ name }) => name === "trak"),
-  };
+  return { notes: parts.filter((_, index) => areNotes[index]), tracks };
 }
 
 const emptied = ({ start, content, end }: Box): Patch[] => [

@@ -1,5 +1,6 @@
 /** The picture of a person, group or community: a photo, or initials on a colour of its own. */
 import { type CSSProperties, useState } from "react";
+import { letters } from "../../../../contract/text/cutting";
 import "./avatar.css";
 
 const AVATAR_PALETTE: readonly (readonly [string, string])[] = [
@@ -44,8 +45,6 @@ export function stringHash(text: string): number {
   return Math.abs(hash);
 }
 
-/** An emoji of several characters is one of them. */
-const letters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
 /** Up to here every character is a letter by itself, and a list of names needs no dividing, which is slow. */
 const SINGLE_LETTERS = /^[\u0020-\u02FF]*$/;
 const lettersOf = (word: string) =>

@@ -1,4 +1,5 @@
 /** Stored pictures as object URLs, loaded once per revision and kept within bounds. */
+import { lettersAt } from "../../../../contract/pictures/letters";
 import { type ApiClient, ApiError } from "../../api/api";
 import { pictureUrl } from "./picture-url";
 
@@ -63,7 +64,7 @@ function evictOldest(): void {
 
 /** Pictures are stored without their type; whatever has no mark of its own is a JPEG. */
 export function sniffPhotoMime(bytes: Uint8Array): string {
-  const text = String.fromCharCode(...bytes.subarray(0, 12));
+  const text = lettersAt(bytes, 0, 12);
   if (bytes.length >= 6 && text.startsWith("GIF8")) return "image/gif";
   if (bytes.length >= 12 && text.startsWith("RIFF") && text.endsWith("WEBP")) return "image/webp";
   if (bytes.length >= 8 && bytes[0] === 137 && text.startsWith("PNG", 1)) return "image/png";
