@@ -48,7 +48,7 @@ export default defineConfig({
           include: ["{e2e,desktop/chromium}/**/*.test.ts"],
           environment: "node",
           setupFiles: ["src/testing/patience.ts"],
-          maxWorkers: 6,
+          maxWorkers: "75%",
           sequence: { groupOrder: 1 },
         },
       },

@@ -5,7 +5,7 @@ import type { Page } from "playwright-core";
 import { afterAll, expect, test } from "vitest";
 import { newPerson } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
-import { newCommunity } from "../service/testing/talk";
+import { ask, newCommunity } from "../service/testing/talk";
 import { follow, press, signUpIn } from "./sign-up";
 import { appForFile } from "./start-app";
 
@@ -45,15 +45,13 @@ test("a bot answers one person and everybody, until it is removed", async () => 
   await press(page, "Add to community");
   await page.getByText("Bots here · 1").waitFor();
 
+  // The program tells the service of its commands as soon as it runs.
+  const known = `GET /v1/orgs/${community.orgId}/commands?channelId=${community.channels.general}`;
+  await expect.poll(async () => (await ask(service, community.owner, known)).commands).toHaveLength(2);
   await open(`/home/c/${community.channels.general}`);
   const field = page.getByRole("textbox", { name: "Message general" });
-  await expect
-    .poll(async () => {
-      await field.fill("");
-      await field.fill("/s");
-      return page.getByRole("option").count();
-    })
-    .toBe(1);
+  await field.fill("/s");
+  await page.getByRole("option").waitFor();
   await field.press("Enter");
   await field.press("Enter");
   const own = page.getByRole("list", { name: "Answers only you can see" });

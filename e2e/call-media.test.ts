@@ -139,7 +139,8 @@ describe("between pages that come and go", () => {
   it("a closed page is gone at once, and can come back", async () => {
     await expect.poll(() => others(adas)).toBe(1);
     await bens.close();
-    await expect.poll(() => others(adas), { timeout: 2000 }).toBe(0);
+    // For a page that has only lost its connection, the others wait 15 s.
+    await expect.poll(() => others(adas), { timeout: 10_000 }).toBe(0);
     bens = await joinWithPage(browser, service, passes[1] as MediaPass);
     await turnOn(bens, "Microphone");
     await expect.poll(() => hears(adas, ben)).toBe(true);

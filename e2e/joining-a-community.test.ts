@@ -9,7 +9,10 @@ import { press, signUp, signUpIn } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const service = await serviceForFile();
+const host = await newPerson(service, "Host");
+const community = await newCommunity(service, host);
 const [ada, ben] = await Promise.all([appForFile({ service }), appForFile({ service })]);
+await Promise.all([signUpIn(ada.page, service, community, "Ada", "OWNER"), signUp(ben.page, service, "Ben")]);
 
 const write = (page: Page, field: string, text: string) =>
   page.getByRole("textbox", { name: field, exact: true }).fill(text);
@@ -23,6 +26,7 @@ async function openSettings(page: Page, name: string): Promise<void> {
   await page.getByRole("navigation", { name: "Community settings" }).getByText(name, { exact: true }).click();
 }
 
+/** What tells only for a moment that it is saved is looked for from before the press. */
 async function setUp(page: Page): Promise<void> {
   await page.getByRole("button", { name: "Makers", expanded: false }).click();
   await page.getByRole("menuitem", { name: "Community settings" }).click();
@@ -30,8 +34,7 @@ async function setUp(page: Page): Promise<void> {
   await press(page, "Add a rule");
   await write(page, "Rule 1", "Be kind");
   await page.getByLabel("Members agree before they post or react").check();
-  await press(page, "Save");
-  await page.getByText("Rules saved.").waitFor();
+  await Promise.all([page.getByText("Rules saved.").waitFor(), press(page, "Save")]);
 
   await openSettings(page, "Onboarding");
   await page.getByLabel("Ask new members").check();
@@ -46,18 +49,20 @@ async function setUp(page: Page): Promise<void> {
   await page.getByText("You haven't answered yet.").waitFor();
   await page.getByLabel("Must finish before chatting").check();
   await choose(page, "Starting channel", "introductions");
-  await saveButtons.last().click();
-  await page
-    .getByRole("region", { name: "After the questions" })
-    .getByRole("button", { name: "Saved" })
-    .waitFor();
+  const afterwards = page.getByRole("region", { name: "After the questions" });
+  await Promise.all([
+    afterwards.getByRole("button", { name: "Saved" }).waitFor(),
+    saveButtons.last().click(),
+  ]);
 
   await openSettings(page, "Community guide");
   await press(page, "Add a task");
   await write(page, "Task 1", "Say hello");
   await choose(page, "Task 1 channel", "introductions");
-  await press(page, "Save");
-  await page.getByRole("button", { name: "Saved", exact: true }).waitFor();
+  await Promise.all([
+    page.getByRole("button", { name: "Saved", exact: true }).waitFor(),
+    press(page, "Save"),
+  ]);
 }
 
 async function join(page: Page, code: string, name = "Makers"): Promise<void> {
@@ -68,15 +73,11 @@ async function join(page: Page, code: string, name = "Makers"): Promise<void> {
 }
 
 test("a newcomer is asked, leaves in the middle, comes back, and says hello in the right place", async () => {
-  const host = await newPerson(service, "Host");
-  const community = await newCommunity(service, host);
   const place = `/v1/orgs/${community.orgId}`;
   await newRole(service, community, "Cooks", []);
   await ask(service, host, `POST ${place}/channels`, { name: "kitchen", kind: "PUBLIC" });
-  await signUpIn(ada.page, service, community, "Ada", "OWNER");
   await setUp(ada.page);
 
-  await signUp(ben.page, service, "Ben");
   const { rev } = await ask(service, host, `GET ${place}/lobby/settings`);
   await ask(service, host, `PUT ${place}/lobby/settings`, { rev, enabled: true });
   const { invite } = await ask(service, host, `POST ${place}/invites/standard`, {});

@@ -13,6 +13,9 @@ await signUpIn(page, service, community, "Ada", "ADMIN");
 
 const open = (path: string) => follow(page, path);
 const button = (name: string) => page.getByRole("button", { name, exact: true });
+/** As soon as it can be pressed: some wait for what is being loaded. */
+const enterOn = (name: string) =>
+  page.getByRole("button", { name, exact: true, disabled: false }).press("Enter");
 /** Without waiting for anything to be drawn anew: the keys go where the focus is. */
 const enter = () => page.keyboard.press("Enter");
 const isHeld = (name: string) =>
@@ -25,7 +28,7 @@ test("through a list that is being written", async () => {
       .evaluateAll((fields) => fields.map((field) => "value" in field && field.value));
   await open("/workspace/rules");
   for (const title of ["One", "Two", "Three", "Four"]) {
-    await button("Add a rule").press("Enter");
+    await enterOn("Add a rule");
     await page.keyboard.type(title);
   }
   await button("Move rule 4 up").focus();
@@ -34,7 +37,7 @@ test("through a list that is being written", async () => {
   expect(await titles()).toEqual(["One", "Four", "Two", "Three"]);
   await enter();
   await isHeld("Move rule 1 down");
-  await button("Remove rule 2").press("Enter");
+  await enterOn("Remove rule 2");
   await isHeld("Remove rule 2");
   await enter();
   await expect.poll(titles).toEqual(["Four", "Three"]);
@@ -45,12 +48,12 @@ test("through a list that is being written", async () => {
 
 test("through what goes away with its work", async () => {
   await open("/settings/developer");
-  await button("New bot").press("Enter");
+  await enterOn("New bot");
   await page.keyboard.type("Dice");
   await enter();
   await isHeld("Copy dice's token");
-  await button("I've saved it").press("Enter");
-  await button("Delete").press("Enter");
+  await enterOn("I've saved it");
+  await enterOn("Delete");
   await page.getByRole("dialog", { name: "Delete Dice?" }).waitFor();
   await enter();
   await isHeld("New bot");

@@ -10,7 +10,7 @@ import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import { beforeEach, expect, it, onTestFinished } from "vitest";
 import { keepService } from "../scripts/keep-service.mjs";
-import { programsUsing } from "./start-app";
+import { LONGEST_START, programsUsing } from "./start-app";
 
 let folder: string;
 let data: string;
@@ -92,6 +92,6 @@ async function launch(): Promise<ChildProcess> {
     env: { ...process.env, VANTRO_TEST_USER_DATA: folder, DBUS_SESSION_BUS_ADDRESS: "", XDG_RUNTIME_DIR: "" },
   });
   onTestFinished(() => void launcher.kill());
-  await expect.poll(() => existsSync(portFile)).toBe(true);
+  await expect.poll(() => existsSync(portFile), { timeout: LONGEST_START }).toBe(true);
   return launcher;
 }

@@ -76,7 +76,7 @@ test("a camera that the browser gives only after the call has ended is closed ag
     void callPage.toggleCamera(engine);
   });
   const states = () => page.evaluate(() => window.callPage.openedTracks.map(({ readyState }) => readyState));
-  await expect.poll(states, { timeout: 5000 }).toEqual(["ended", "ended"]);
+  await expect.poll(states).toEqual(["ended", "ended"]);
 });
 
 test("who was given a false key to a voice room soon understands the others", async () => {
@@ -89,7 +89,15 @@ test("who was given a false key to a voice room soon understands the others", as
   const there = await openCallPage(pages, service, hugo);
   await call(here, channel.id);
   await shows(here, "phase").toBe("connected");
+  // Only what is sent can't be understood.
+  await expect.poll(async () => (await callOf(here)).participants[0]?.micOn).toBe(true);
   const { callId } = await callOf(here);
+  const passed = await there.evaluateHandle(() => {
+    const { state } = window.engine;
+    const states = new Set<string>();
+    state.subscribe(() => states.add(state.get().call.security));
+    return states;
+  });
   await there.evaluate(
     ([id, conversationId]) => {
       const { keys } = window.callPage.callManager(window.engine);
@@ -100,7 +108,7 @@ test("who was given a false key to a voice room soon understands the others", as
     [callId ?? "", channel.id as string] as const,
   );
   await call(there, channel.id);
-  await shows(there, "security").toBe("problem");
+  await expect.poll(() => passed.evaluate((states) => states.has("problem"))).toBe(true);
   for (const page of [here, there]) await shows(page, "security").toBe("encrypted");
   expect((await callOf(there)).verification).toEqual((await callOf(here)).verification);
 });

@@ -47,7 +47,7 @@ it("is told when it was removed from the account, and keeps nothing of that eith
   await expectOk(request(service.origin, `DELETE /v1/devices/${devices[0].id}`, null, accessToken));
   await page.getByText(/^This computer was removed from your account/).waitFor();
   // Chromium tidies its files in its own time.
-  await expect.poll(() => filesWith(profile, ["uincella"]), { timeout: 20_000 }).toEqual([]);
+  await expect.poll(() => filesWith(profile, ["uincella"])).toEqual([]);
   await press(page, "Link this computer again");
   await page.getByRole("button", { name: "Create an account" }).waitFor();
 });

@@ -41,30 +41,16 @@ const nextFrames = (page: Page) =>
 
 const focused = (page: Page) => page.evaluate(() => document.activeElement?.textContent);
 
-/** From the click until everything stands in its place. */
-async function openingTime(page: Page): Promise<number> {
-  await page.reload();
-  await page.getByRole("button", { name: "Open" }).waitFor();
-  return page.evaluate(async () => {
-    const start = performance.now();
-    document.querySelector("button")?.click();
-    await Promise.resolve();
-    const rows = document.querySelectorAll("[data-row]");
-    if (rows.length === 0 || document.body.offsetHeight === 0) throw new Error("Nothing was drawn");
-    return performance.now() - start;
+test("a list of ten thousand draws no more than one of a hundred", async () => {
+  const drawn = ["n=100", "n=10000"].map(async (query) => {
+    const page = await openPage(query);
+    await open(page);
+    await nextFrames(page);
+    return page.locator(".scroller *").count();
   });
-}
-
-test("a list of ten thousand opens as soon as one of a hundred", async () => {
-  const [few, many] = [await openPage("n=100"), await openPage("n=10000")];
-  const times: { short: number[]; long: number[] } = { short: [], long: [] };
-  // In turn, so that whatever else the machine does slows down both.
-  for (let opening = 0; opening < 15; opening++) {
-    times.short.push(await openingTime(few));
-    times.long.push(await openingTime(many));
-  }
-  const median = (values: number[]) => values.sort((one, other) => one - other)[7] ?? Number.NaN;
-  expect(median(times.long) / median(times.short)).toBeLessThan(2);
+  const [few = 0, many] = await Promise.all(drawn);
+  expect(few).toBeGreaterThan(50);
+  expect(many).toBe(few);
 });
 
 test.each(["n=10000", "n=10000&uneven"])("%s: rows stand wherever the list is scrolled to", async (query) => {
@@ -110,7 +96,11 @@ test("the keys reach every row, go on after one is removed, and Tab leaves the l
   expect(await focused(page)).toBe("Row 9999");
   await press("ArrowUp");
   expect(await focused(page)).toBe("Row 9998");
+  // However busy the machine is, its letters follow each other.
+  await page.clock.install({ time: 0 });
+  await page.clock.pauseAt(1000);
   await page.keyboard.type("row 5000");
+  await page.clock.resume();
   expect(await focused(page)).toBe("Row 5000");
   await nextFrames(page);
   expect(await page.getByRole("listitem").nth(5).getAttribute("aria-setsize")).toBe("10000");

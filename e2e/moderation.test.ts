@@ -8,7 +8,12 @@ import { press, signUpIn } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const service = await serviceForFile();
+const community = await newCommunity(service, await newPerson(service, "Host"), "Dilan");
 const [{ page: ada }, { page: ben }] = await Promise.all([appForFile({ service }), appForFile({ service })]);
+await Promise.all([
+  signUpIn(ada, service, community, "Ada", "OWNER"),
+  signUpIn(ben, service, community, "Ben"),
+]);
 
 async function openSettings(page: Page, name: string): Promise<void> {
   await page.getByRole("navigation", { name: "Community settings" }).getByText(name, { exact: true }).click();
@@ -20,10 +25,7 @@ async function manage(page: Page, name: string, entry: string): Promise<void> {
 }
 
 test("a member is timed out, reports somebody, and is banned, all while the app is open", async () => {
-  const community = await newCommunity(service, await newPerson(service, "Host"), "Dilan");
   const [dilan] = community.members as [Person];
-  await signUpIn(ada, service, community, "Ada", "OWNER");
-  await signUpIn(ben, service, community, "Ben");
   await say(service, dilan, community.channels.general ?? "", "Buy my lamps");
 
   await ben.locator(".channel-panel").getByText("general", { exact: true }).click();

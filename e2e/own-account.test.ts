@@ -64,6 +64,6 @@ it("nothing of the person stays at the service or on a computer of theirs", asyn
   await elsewhere.page.getByText(/Your account is disabled on this server/).waitFor();
   for (const folder of folders) {
     // Chromium tidies its files in its own time.
-    await expect.poll(() => filesWith(folder, TRACES), { timeout: 20_000 }).toEqual([]);
+    await expect.poll(() => filesWith(folder, TRACES)).toEqual([]);
   }
 });

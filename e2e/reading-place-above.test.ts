@@ -92,10 +92,9 @@ test.each([0, 60])(
 );
 
 test("a message that is jumped to comes to the middle and stands out", async () => {
-  await page.evaluate(() => window.timeline.jump("m120"));
   const row = page.locator("#msg-m120");
   const highlighted = page.locator("#msg-m120[class*=highlight]");
-  await highlighted.waitFor();
+  await Promise.all([highlighted.waitFor(), page.evaluate(() => window.timeline.jump("m120"))]);
   await stillness(page);
   const offCentre = await row.evaluate((element) => {
     const { top, bottom } = element.getBoundingClientRect();

@@ -10,6 +10,10 @@ import { appForFile } from "./start-app";
 const service = await serviceForFile();
 const community = await newCommunity(service, await newPerson(service, "Host"));
 const [{ page: ada }, { page: ben }] = await Promise.all([appForFile({ service }), appForFile({ service })]);
+await Promise.all([
+  signUpIn(ada, service, community, "Ada", "OWNER"),
+  signUpIn(ben, service, community, "Ben"),
+]);
 
 async function openEvents(page: Page): Promise<void> {
   await page.getByRole("button", { name: "Makers", expanded: false }).click();
@@ -36,8 +40,6 @@ async function planWeekly(page: Page, title: string, guest: string): Promise<voi
 const linesOf = (row: Locator) => row.locator("p").allInnerTexts();
 
 test("a weekly event is planned, answered, moved and called off, and the community gets another name", async () => {
-  await signUpIn(ada, service, community, "Ada", "OWNER");
-  await signUpIn(ben, service, community, "Ben");
   for (const page of [ada, ben]) await openEvents(page);
 
   await planWeekly(ada, "Repotting hour", "Ben");

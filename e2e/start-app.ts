@@ -32,7 +32,7 @@ export interface RunningApp {
 }
 
 /** Waited for outside of any test, which would have its own limit. */
-const LONGEST_START = 90_000;
+export const LONGEST_START = 90_000;
 
 interface AppOptions {
   service: Pick<TestService, "origin"> & Partial<Pick<TestService, "pass">>;
@@ -118,6 +118,8 @@ async function mainPage(profile: string, ended: Promise<unknown>): Promise<Page>
   const browser = await connectTo(profile, check);
   const [context] = browser.contexts();
   if (!context) throw new Error("The browser has no pages");
+  // Only a step that fails waits as long.
+  context.setDefaultTimeout(LONGEST_START);
   const find = () => context.pages().find((page) => page.url().startsWith("https://"));
   for (let page = find(); ; page = find()) {
     if (page) return page;

@@ -35,8 +35,10 @@ it("who comes by a link reads and writes, and nothing is lost while a window or 
   await press(ben.page, "Join Windowsill Club");
   for (const { page } of [ada, ben]) await page.getByRole("link", { name: "Channel general" }).click();
 
+  const isMarkedRead = ada.page.waitForResponse("**/v2/messages");
   await say(ben.page, "Hello everybody");
   await expect.poll(() => said(ada.page)).toEqual([expect.stringContaining("Hello everybody")]);
+  await isMarkedRead;
 
   // The service takes the message, but its answer never comes.
   service.trouble({ kind: "cut", path: "/v2/messages" });

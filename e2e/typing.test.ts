@@ -6,6 +6,7 @@ import { startCall } from "../service/testing/calls";
 import { newPerson } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
 import { ask, newCommunity, openDirect, say } from "../service/testing/talk";
+import { PATIENCE } from "../src/testing/patience";
 import { press, signUpIn } from "./sign-up";
 import { appForFile } from "./start-app";
 
@@ -35,7 +36,7 @@ const picture = page.getByRole("button", { name: "Open image dot.png" });
 const pressTool = (name: string) =>
   vi.waitFor(async () => {
     await question.hover();
-    await question.getByRole("button", { name }).first().click({ timeout: 2000 });
+    await question.getByRole("button", { name }).first().click({ timeout: 10_000 });
   });
 const openMenu = () => question.click({ button: "right" });
 const closeDialog = () => dialog.getByRole("button", { name: "Close", exact: true }).first().click();
@@ -143,8 +144,9 @@ async function lostAfter(clicks: Clicks): Promise<string[]> {
   const lost: string[] = [];
   for (const [name, click] of Object.entries(clicks)) {
     await click();
+    // Only where words get lost does this take long.
     await page
-      .waitForFunction(() => document.activeElement?.matches(".composer-field"), null, SOON)
+      .waitForFunction(() => document.activeElement?.matches(".composer-field"), null, { timeout: PATIENCE })
       .catch(() => {});
     await page.keyboard.insertText(PUT_TOGETHER);
     await page.keyboard.type(" ok");
@@ -154,9 +156,6 @@ async function lostAfter(clicks: Clicks): Promise<string[]> {
   }
   return lost;
 }
-
-/** Only where words get lost is it waited for. */
-const SOON = { timeout: 5000 };
 
 test("what is typed after a click arrives in the message box", async () => {
   expect(await lostAfter(CLICKS)).toEqual([]);

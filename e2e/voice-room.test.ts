@@ -41,9 +41,10 @@ test("a listener asks for the word and gets it, and the rows follow who comes an
   await ada.getByRole("button", { name: "People in the room (3)" }).click();
   await ada.getByText("1 hand raised").waitFor();
   await press(ada, "Moderate Ben");
-  await ada.getByRole("menuitem", { name: "Let them speak" }).click();
+  // It is gone a moment later.
+  const told = ben.getByText("You can speak now.").waitFor();
+  await Promise.all([told, ada.getByRole("menuitem", { name: "Let them speak" }).click()]);
 
-  await ben.getByText("You can speak now.").waitFor();
   const stage = ben.getByRole("region", { name: "Call with Hall" });
   await stage.getByRole("button", { name: "Unmute", exact: true }).click();
   // On a busy machine his connection may be weak, too.

@@ -7,6 +7,14 @@ import type { Page } from "./page";
 
 // The real one starts a whole app as soon as it is imported.
 vi.mock("./app", () => ({ app: { isReady: () => true } }));
+// However busy the machine is, a box waits until its window has said how it looks.
+const LOOK_LIMIT = 200;
+vi.mock("node:timers/promises", async (importOriginal) => {
+  const original = await importOriginal<typeof import("node:timers/promises")>();
+  const setTimeout = (delay: number, value: unknown) =>
+    delay === LOOK_LIMIT ? new Promise(() => {}) : original.setTimeout(delay, value);
+  return { ...original, setTimeout };
+});
 
 async function pageOf(box: BrowserWindow | undefined): Promise<Page> {
   const { page } = box?.webContents ?? {};
@@ -45,4 +53,4 @@ test("a box shows its texts as they are in its window's colours, and answers the
   const closed = open();
   await (await pageOf(closed.box)).close();
   expect((await closed.answer).response).toBe(7);
-}, 20_000);
+});

@@ -49,4 +49,4 @@ test("the host hears of a download while the user is asked for its place, and ma
 
   appSession.once("will-download", (event) => event.preventDefault());
   expect(await (await download()).done).toBe("cancelled");
-}, 20_000);
+});

@@ -310,7 +310,7 @@ describe("no process of the app is left", () => {
     const [code] = await ended;
     expect(code).toBe(end === "SIGKILL" ? null : 0);
     // Chromium's watchers notice by themselves that it is gone, and so does Chromium when the host was killed.
-    await vi.waitFor(() => expect(processesOf(profile)).toEqual([]), 3000);
+    await vi.waitFor(() => expect(processesOf(profile)).toEqual([]));
   });
 });
 

@@ -70,4 +70,4 @@ test("a page gets what the host allows and nothing else, also in a new frame", a
   expect(await tell(`${frame}.getDisplayMedia.call(${devices})`)).toBe("NotAllowedError");
   allowed.delete("audio");
   expect(await tell(`${devices}.getUserMedia({ audio: true })`)).toBe("NotAllowedError");
-}, 20_000);
+});

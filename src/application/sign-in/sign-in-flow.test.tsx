@@ -88,7 +88,8 @@ describe("a new account", () => {
     expect(device?.account).toEqual({ id: grant?.account.id, email });
     await user.click(screen.getByRole("checkbox"));
     await press("Open Vantro");
-    expect(onReady.mock.calls).toEqual([[device, grant]]);
+    const server = expect.objectContaining({ features: expect.arrayContaining(["community-channels"]) });
+    expect(onReady.mock.calls).toEqual([[device, grant, server]]);
   });
 
   test("keeps its recovery key in sight while this computer can't store the account", async () => {

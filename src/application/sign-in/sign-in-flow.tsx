@@ -5,9 +5,11 @@
  */
 import { useMemo, useRef, useState } from "react";
 import type { SessionGrant } from "../../../contract/accounts/account-records";
+import type { ServerInfo } from "../../../contract/server-info";
 import { useText } from "../../i18n/text";
 import { authErrorText } from "../account/auth-error-text";
 import { defaultDeviceName } from "../account/browser-name";
+import type { DeviceRecord } from "../account/keys/device-record";
 import type { SessionEnd } from "../account/session-end";
 import { SetupGrantSession } from "../account/setup-session";
 import { useServiceAnswer } from "../account/use-service-answer";
@@ -41,13 +43,15 @@ function checkMethodsAgain(): void {
   window.dispatchEvent(new Event("online"));
 }
 
-interface SignInFlowProps extends SetupResults {
+interface SignInFlowProps extends Omit<SetupResults, "onReady"> {
+  /** Takes the device that is set up, and what the service was found to offer. */
+  onReady: (device: DeviceRecord, grant: SessionGrant, server: ServerInfo | null) => Promise<void>;
   savedAccounts: readonly SavedAccount[];
   /** Opens the account in place of this flow; fails when it can't be used here any more. */
   onUseSavedAccount?: (database: string) => Promise<void>;
 }
 
-export function SignInFlow({ savedAccounts, onUseSavedAccount, ...results }: SignInFlowProps) {
+export function SignInFlow({ savedAccounts, onUseSavedAccount, onReady, ...results }: SignInFlowProps) {
   const base = getApiBase();
   const text = useText();
   const ctx = useMemo<FlowContext>(
@@ -107,7 +111,16 @@ export function SignInFlow({ savedAccounts, onUseSavedAccount, ...results }: Sig
       case "addDevice":
       case "recoveryKey":
       case "failed":
-        return <SetupSteps step={step} deviceName={ctx.deviceName} go={goOn} goAnyway={go} {...results} />;
+        return (
+          <SetupSteps
+            step={step}
+            deviceName={ctx.deviceName}
+            go={goOn}
+            goAnyway={go}
+            onReady={(device, grant) => onReady(device, grant, server)}
+            {...results}
+          />
+        );
       default:
         return (
           <AccountSteps

@@ -145,8 +145,10 @@ export function AppRoot() {
             directory={directory}
             onDirectory={setDirectory}
             onUseSavedAccount={openSavedAccount}
-            onOpen={async (device, grant, store) => {
+            onOpen={async (device, grant, store, server) => {
               const { engine, OpenAccount } = await createEngine(device, store, shown.over);
+              // Screens that are drawn before the service has told what it offers change under whoever writes in them.
+              engine.state.update((state) => ({ ...state, server }));
               // Before anything shows: a session that can't be stored still finds the person at the sign-in.
               await engine.start(grant);
               show(shown.over, { name: "ready", engine, OpenAccount, over: shown.over });

@@ -1,5 +1,6 @@
 /** The sign-in of a browser, or of one more account on it, and where it is kept. */
 import type { SessionGrant } from "../../../contract/accounts/account-records";
+import type { ServerInfo } from "../../../contract/server-info";
 import type { DeviceRecord } from "../account/keys/device-record";
 import { forgetRecoveryKey, keepRecoveryKey } from "../account/keys/kept-recovery-key";
 import { checkRoom, saveNewDevice } from "../account/saved-accounts";
@@ -15,7 +16,12 @@ interface SignedOutProps {
   directory: AccountDirectory | null;
   onDirectory: (directory: AccountDirectory) => void;
   onUseSavedAccount: (database: string) => Promise<void>;
-  onOpen: (device: DeviceRecord, grant: SessionGrant, store: LocalStore) => Promise<void>;
+  onOpen: (
+    device: DeviceRecord,
+    grant: SessionGrant,
+    store: LocalStore,
+    server: ServerInfo | null,
+  ) => Promise<void>;
 }
 
 export function SignedOut({ database, directory, onDirectory, onUseSavedAccount, onOpen }: SignedOutProps) {
@@ -52,10 +58,10 @@ export function SignedOut({ database, directory, onDirectory, onUseSavedAccount,
         onSave={async (device, grant, recoveryCode) => {
           await save(device, grant, (store) => store.close(), recoveryCode);
         }}
-        onReady={(device, grant) =>
+        onReady={(device, grant, server) =>
           save(device, grant, async (store) => {
             await forgetRecoveryKey(store, device.userId);
-            await onOpen(device, grant, store);
+            await onOpen(device, grant, store, server);
           })
         }
       />

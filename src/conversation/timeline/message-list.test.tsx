@@ -259,6 +259,9 @@ test("a reaction is given and taken back, and who may not react still sees whose
 test("a double tap reacts, and the click that comes after it takes nothing back", async () => {
   await show([makeMessage("1", 1)]);
   const finger = { pointerType: "touch", clientX: 5, clientY: 5 };
+  // However busy the machine is, the second tap follows at once.
+  vi.useFakeTimers({ toFake: ["performance"] });
+  onTestFinished(() => void vi.useRealTimers());
   for (const _tap of [1, 2]) {
     fireEvent.pointerDown(rowOf("1"), finger);
     fireEvent.pointerUp(rowOf("1"), finger);

@@ -72,7 +72,7 @@ test("a server is connected, chosen from and followed to the end, also after the
   await userEvent.click(screen.getByRole("switch", { name: "Roles (names and colours)" }));
   await press("Import 1 item");
   await press("Check again");
-  await screen.findByText("Import finished", {}, { timeout: 10_000 });
+  await screen.findByText("Import finished");
   // A newer service may know of more states.
   screen.getByText("queued");
   const bodyOf = (route: string) => engine.requests.find((request) => request.route === route)?.body;

@@ -118,7 +118,7 @@ test("a key backup that didn't reach the service is sent until it does, also by 
   await backupSent();
   const engine = { api: session.api, device, live: new AbortController().signal } as unknown as Engine;
   FIRST_KEY_BACKUP.goLive?.(engine);
-  await vi.waitUntil(async () => (await keyBackupStatus(session)).exists, { timeout: 5000, interval: 200 });
+  await vi.waitUntil(async () => (await keyBackupStatus(session)).exists);
 });
 
 test("a refused key backup doesn't undo the set-up; the next device makes up for it", async () => {
