@@ -2,10 +2,10 @@
 import { randomUUID } from "node:crypto";
 import { expect, test } from "vitest";
 import { visitDiscord } from "../service/testing/discord";
-import { expectOk, newPerson, type Person, signIn } from "../service/testing/people";
+import { newPerson, type Person } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
 import { ask } from "../service/testing/talk";
-import { PASSWORD, press, signUp } from "./sign-up";
+import { press, signUp, tokenOf } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const service = await serviceForFile();
@@ -49,9 +49,7 @@ test("a community is found by a word and by a tag, looked into, joined and left"
 });
 
 test("a Discord server comes over as a community with its categories, channels and roles", async () => {
-  const account = { email: "mira@example.test", password: PASSWORD, name: "Mira" };
-  const { accessToken: token } = await expectOk(signIn(service, account));
-  const mira = { ...account, token } as Person;
+  const mira = { token: await tokenOf(page) };
   const { url } = await ask(service, mira, "POST /v1/discord/connect");
   const result = await visitDiscord(service, url, "Pixel Potters");
   // As the page finds it that comes back from Discord.

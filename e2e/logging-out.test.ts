@@ -1,10 +1,9 @@
 /** What somebody leaves on a computer that they have logged out of, also when it loses its power a moment later. */
 import { expect, it } from "vitest";
-import { request } from "../service/testing/client";
 import { filesWith } from "../service/testing/files-with";
-import { expectOk } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
-import { PASSWORD, press, signUp } from "./sign-up";
+import { ask } from "../service/testing/talk";
+import { press, signUp, tokenOf } from "./sign-up";
 import { appForFile, programsUsing } from "./start-app";
 
 const service = await serviceForFile();
@@ -41,10 +40,9 @@ it("is told when it was removed from the account, and keeps nothing of that eith
   const { page, profile } = app;
   await signUp(page, service, "Quincella");
   await page.locator(".user-panel").waitFor();
-  const login = { email: "quincella@example.test", password: PASSWORD, deviceName: "Phone" };
-  const { accessToken } = await expectOk(request(service.origin, "POST /v2/auth/login", login));
-  const { devices } = await expectOk(request(service.origin, "GET /v1/devices", null, accessToken));
-  await expectOk(request(service.origin, `DELETE /v1/devices/${devices[0].id}`, null, accessToken));
+  const quincella = { token: await tokenOf(page) };
+  const { devices } = await ask(service, quincella, "GET /v1/devices");
+  await ask(service, quincella, `DELETE /v1/devices/${devices[0].id}`);
   await page.getByText(/^This computer was removed from your account/).waitFor();
   // Chromium tidies its files in its own time.
   await expect.poll(() => filesWith(profile, ["uincella"])).toEqual([]);

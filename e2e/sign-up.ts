@@ -44,6 +44,15 @@ export async function signIn(page: Page, service: RunningService, email: string)
   await page.keyboard.press("Enter");
 }
 
+/** What the page signs its requests with. It asks for everything anew when the network is back. */
+export async function tokenOf(page: Page): Promise<string> {
+  const [asked] = await Promise.all([
+    page.waitForRequest("**/v1/orgs"),
+    page.evaluate(() => window.dispatchEvent(new Event("online"))),
+  ]);
+  return ((await asked.headerValue("authorization")) ?? "").replace("Bearer ", "");
+}
+
 /** Signs somebody up who belongs to the community from then on, and opens it. */
 export async function signUpIn(
   page: Page,

@@ -71,7 +71,7 @@ export class Front {
       if (isForAll && method === "OPTIONS") return new Answer(204, {}, Buffer.alloc(0));
       const route = this.router.find(method, url.pathname);
       name = route.name;
-      const result = await route.handler(new Call(request, url, route.params));
+      const result = await route.handler(new Call(request, url, route.name, route.params));
       return result instanceof Answer ? result : Answer.json(result);
     } catch (error) {
       const refusal = refusalOf(error);

@@ -9,6 +9,8 @@ export class Call {
   constructor(
     readonly request: IncomingMessage,
     readonly url: URL,
+    /** As the areas name it, such as "GET /v1/devices". */
+    readonly route: string,
     /** The path's named segments, percent-decoded. */
     readonly params: Readonly<Record<string, string>>,
   ) {}

@@ -7,7 +7,7 @@ import { createInterface } from "node:readline";
 import { build } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { request } from "./testing/client";
-import { expectOk } from "./testing/people";
+import { expectOk, firstDevice } from "./testing/people";
 
 let folder: string;
 
@@ -103,6 +103,7 @@ test("what was answered is still there when the process is killed at its work", 
   const { accessToken } = await expectOk(
     request(origin, "POST /v2/auth/login", { ...mara, deviceName: "Browser" }),
   );
+  await firstDevice({ origin }, accessToken);
   let answered = 0;
   const rename = async () => {
     for (let number = 1; ; number++) {

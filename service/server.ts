@@ -7,7 +7,7 @@ import { aboutArea } from "./about/area";
 import { accountArea } from "./accounts/area";
 import { Challenges } from "./accounts/device-proof";
 import { PASSWORD_COST } from "./accounts/passwords";
-import { identify } from "./accounts/sessions";
+import { identifyDevice } from "./accounts/sessions";
 import { attachmentArea } from "./attachments/area";
 import { botArea } from "./bots/area";
 import type { VideoSite } from "./bots/official/video-site";
@@ -187,7 +187,7 @@ async function openService(
     mails: new Mails(log, afterwards),
     limits: new Limits(now),
     challenges: new Challenges(now),
-    realtime: new Realtime((token) => identify(service, token), log, afterwards),
+    realtime: new Realtime((token) => identifyDevice(service, token), log, afterwards),
     webOrigins,
     invitation,
     administrators: administrators.map(normalizeEmail),

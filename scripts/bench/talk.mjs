@@ -6,14 +6,18 @@ import { pageMemory } from "./memory.mjs";
 
 const MANY = { conversations: 5000, messages: 100_000 };
 const FEW = { conversations: 10, messages: 200 };
-const ARRIVALS = 15;
-const ROUNDS = 3;
+/** In a round of about six seconds: the service lets nobody send more than 120 in a minute. */
+const ARRIVALS = 10;
+const ROUNDS = 8;
+/** Each is drawn by itself: how many would be drawn together changes with the machine. */
+const APART = 100;
 
 /** @type {import("../bench.mjs").Row[]} */
 export const rows = [
   {
     name: "a message coming in, among 5,000 conversations / among 10",
-    limit: 1.5,
+    // Each message copies the map of all conversations: sound versions stand between 1.4 and 1.6.
+    limit: 2,
     measure: () =>
       withAccounts([MANY, FEW], async (...accounts) => {
         const [many = 0, few = 0] = await Promise.all(accounts.map(arrivalWork));
@@ -39,7 +43,10 @@ async function arrivalWork({ page, past }) {
   const times = [];
   for (let round = 0; round <= ROUNDS; round++) {
     const before = await busyTime();
-    await past.receive(ARRIVALS);
+    for (let number = 0; number < ARRIVALS; number++) {
+      await past.receive(1);
+      await setTimeout(APART);
+    }
     // Until the snapshot is kept, too.
     await setTimeout(4500);
     times.push((await busyTime()) - before);

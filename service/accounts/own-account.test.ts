@@ -2,10 +2,19 @@
 import { expect, test } from "vitest";
 import { digest } from "../secrets";
 import { request } from "../testing/client";
-import { expectOk, mailedCode, newPerson, type Person, proof, signIn, signUp } from "../testing/people";
+import {
+  expectOk,
+  firstDevice,
+  mailedCode,
+  newPerson,
+  type Person,
+  proof,
+  signIn,
+  signUp,
+} from "../testing/people";
 import { visitProvider } from "../testing/provider";
 import { serviceForFile } from "../testing/running";
-import { ask, newCommunity, openDirect, post, say } from "../testing/talk";
+import { ask, newCommunity, openDirect, post, say, secondDevice } from "../testing/talk";
 import { totpCode } from "./two-step";
 
 const MINUTE = 60_000;
@@ -53,7 +62,7 @@ test("backup codes whose answer was lost come anew, and only the newest are good
 
 test("two devices that set up two-step sign-in at once don't get each other's key", async () => {
   const person = await newPerson(service, "Theo");
-  const other = { token: (await expectOk(signIn(service, person))).accessToken };
+  const other = await secondDevice(service, person);
   const setUp = async (device: Pick<Person, "token">) =>
     (await expectOk(send(device, "POST /v2/account/totp/setup", { password: person.password }))).secret;
   const [first, second] = [await setUp(person), await setUp(other)];
@@ -145,7 +154,7 @@ test("an account moves to a new address with the code that went there, and the o
 
   const code = mailedCode(service, newEmail);
   const confirm = "POST /v2/account/email/confirm";
-  const other = { token: (await expectOk(signIn(service, person))).accessToken };
+  const other = await secondDevice(service, person);
   expect((await send(other, confirm, { code })).code).toBe("invalid_code");
   const typed = { code: `${code.slice(0, 3)} ${code.slice(3)}` };
   await lose(person, confirm, typed);
@@ -172,7 +181,13 @@ test("nobody learns by a change of address who has an account, nor takes an addr
   expect((await send(person, "POST /v2/account/email/confirm", { code })).code).toBe("email_taken");
 });
 
-async function signInWith(provider: string, email: string, mode: object = {}, token?: string) {
+async function signInWith(
+  provider: string,
+  email: string,
+  mode: object = {},
+  token?: string,
+  device?: object,
+) {
   const verifier = "v".repeat(43);
   const order = { provider, challenge: digest(verifier), platform: "android", ...mode };
   const { id, authorizeUrl } = await expectOk(
@@ -180,7 +195,7 @@ async function signInWith(provider: string, email: string, mode: object = {}, to
   );
   const { hash } = await visitProvider(authorizeUrl, { email, name: "Gus" });
   const receipt = new URLSearchParams(hash.slice(1)).get("receipt");
-  const body = { id, verifier, receipt, deviceName: "Browser" };
+  const body = { id, verifier, receipt, deviceName: "Browser", device };
   return expectOk(request(service.origin, "POST /v2/auth/social/complete", body, token));
 }
 
@@ -188,6 +203,7 @@ test("a provider is disconnected by the owner alone, and never as the last way i
   const email = "gus@example.test";
   const { grant } = await signInWith("google", email);
   const person = { token: grant.accessToken };
+  await firstDevice(service, person.token);
   const disconnect = (provider: string) => send(person, `DELETE /v2/account/identities/${provider}`, {});
   expect((await disconnect("google")).code).toBe("last_method");
 
@@ -223,11 +239,13 @@ test("a deletion whose answer was lost is confirmed, and the other devices learn
 
 test("an account without a password is deleted by whoever has just signed in", async () => {
   const { grant } = await signInWith("google", "hilda@example.test");
+  const { deviceId, keys } = await firstDevice(service, grant.accessToken);
   const end = (token: string) =>
     send({ token }, "DELETE /v2/account", { password: "", confirmEmail: "hilda@example.test" });
   await pass(6 * MINUTE);
   expect((await end(grant.accessToken)).code).toBe("sign_in_again");
-  const again = await signInWith("google", "hilda@example.test");
+  const device = { deviceId, ...(await proof(service, "login", keys)) };
+  const again = await signInWith("google", "hilda@example.test", {}, undefined, device);
   expect((await end(again.grant.accessToken)).body.deleted).toBe(true);
 });
 

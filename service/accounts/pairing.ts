@@ -85,11 +85,7 @@ export function pairingRoutes(service: Service): Routes {
     "POST /v1/pairing/:id/approve": async (call) => {
       const approval = await call.json(approveBody);
       const open = () => {
-        const { user, session } = signedInUser(service, call);
-        if (session.deviceId === null) {
-          const message = "Only a device that holds the keys can approve another.";
-          throw new ApiFailure(403, "device_required", message);
-        }
+        const { user } = signedInUser(service, call);
         const pairing = pairings.get(call.param("id"));
         if (!pairing || !isLive(pairing) || pairing.approval) {
           throw new ApiFailure(404, "not_found", "That code was used already or has expired.");

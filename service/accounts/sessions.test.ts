@@ -5,6 +5,7 @@ import { WebSocket } from "ws";
 import { request } from "../testing/client";
 import { expectOk, mailedCode, newPerson, proof, signIn, signUp } from "../testing/people";
 import { serviceForFile } from "../testing/running";
+import { secondDevice } from "../testing/talk";
 
 const MINUTE = 60_000;
 
@@ -85,8 +86,7 @@ test("signing in mails no more codes than may be asked for", async () => {
 });
 
 test("tokens rotate: once the new ones are used, spent ones are refused, and so are expired ones", async () => {
-  const person = await signUp(service, "Rita");
-  const first = await expectOk(signIn(service, person));
+  const { grant: first } = await newPerson(service, "Rita");
   const second = await expectOk(post("/v2/auth/refresh", { refreshToken: first.refreshToken }));
   expect(second.session.id).toBe(first.session.id);
   expect((await get("/v2/account", second.accessToken)).status).toBe(200);
@@ -102,8 +102,7 @@ test("tokens rotate: once the new ones are used, spent ones are refused, and so 
 });
 
 test("a refresh whose answers are lost can be repeated until one arrives", async () => {
-  const person = await signUp(service, "Lars");
-  const { refreshToken } = await expectOk(signIn(service, person));
+  const { refreshToken } = await newPerson(service, "Lars");
   service.trouble({ kind: "cut", path: "/v2/auth/refresh", times: 2 });
   for (const _ of [1, 2]) await expect(post("/v2/auth/refresh", { refreshToken })).rejects.toThrow();
   const arrived = await expectOk(post("/v2/auth/refresh", { refreshToken }));
@@ -129,15 +128,15 @@ test("a request that was begun before the sign-out does nothing after it", async
 });
 
 test("nobody ends or sees somebody else's session", async () => {
-  const [mia, noah] = [await signUp(service, "Mia"), await signUp(service, "Noah")];
-  const [hers, his] = [await expectOk(signIn(service, mia)), await expectOk(signIn(service, noah))];
+  const [mia, noah] = [await newPerson(service, "Mia"), await newPerson(service, "Noah")];
+  const [hers, his] = [mia.grant, noah.grant];
   const path = `/v2/account/sessions/${hers.session.id}`;
   expect((await request(service.origin, `DELETE ${path}`, null, his.accessToken)).status).toBe(404);
   const { sessions } = await expectOk(get("/v2/account/sessions", his.accessToken));
   expect(sessions).toMatchObject([{ id: his.session.id, current: true }]);
 
-  const elsewhere = await expectOk(signIn(service, mia));
-  await expectOk(request(service.origin, `DELETE ${path}`, null, elsewhere.accessToken));
+  const elsewhere = await secondDevice(service, mia);
+  await expectOk(request(service.origin, `DELETE ${path}`, null, elsewhere.token));
   expect((await get("/v2/account", hers.accessToken)).status).toBe(401);
 });
 

@@ -17,6 +17,18 @@ const FRESH_MS = 5 * 60_000;
 /** Times of use are only kept this exactly, so that reading doesn't make the store write. */
 const USE_PRECISION_MS = 60_000;
 
+/**
+ * What a browser asks before it is one of the account's devices. Whoever only knows the password gets no further: for the
+ * rest it also takes a mailed code, the recovery key or another device.
+ */
+const BEFORE_A_DEVICE: ReadonlySet<string> = new Set([
+  "GET /v2/account/key-backup",
+  "POST /v2/account/key-backup/unlock/start",
+  "POST /v2/account/key-backup/unlock",
+  "POST /v2/account/devices",
+  "POST /v2/auth/logout",
+]);
+
 type TokenFields =
   "accessToken" | "accessTokenExpiresAt" | "refreshToken" | "refreshTokenExpiresAt" | "earlierRefreshToken";
 type TokenlessSession = Omit<SessionRecord, TokenFields>;
@@ -65,8 +77,13 @@ export function openDeviceSession(service: Service, deviceId: string) {
   return { sessionToken: token, expiresAt };
 }
 
-/** Whoever holds this access token. */
-export function identify(service: Service, token: string): Identity | null {
+/** Whoever holds this access token. Only devices are told what happens. */
+export function identifyDevice(service: Service, token: string): Identity | null {
+  const identity = identify(service, token);
+  return identity?.deviceId ? identity : null;
+}
+
+function identify(service: Service, token: string): Identity | null {
   const session = sessionOf(service, token);
   if (!session || !matchesDigest(token, session.accessToken)) return null;
   if (session.accessTokenExpiresAt <= service.now()) return null;
@@ -86,9 +103,17 @@ export function signedInSession(
   const identity = call.token === null ? null : identify(service, call.token);
   const session = identity && service.sessions.get(identity.sessionId);
   if (!session) throw new ApiFailure(401, "unauthorized", "Sign in again to continue.");
+  if (!BEFORE_A_DEVICE.has(call.route)) checkDevice(session);
   const now = service.now();
   if (now - session.lastUsedAt > USE_PRECISION_MS) service.sessions.note({ ...session, lastUsedAt: now });
   return { session, identity };
+}
+
+type DeviceSession = SessionRecord & { deviceId: string };
+
+function checkDevice(session: SessionRecord): asserts session is DeviceSession {
+  if (session.deviceId !== null) return;
+  throw new ApiFailure(403, "device_required", "Finish setting up this device first.");
 }
 
 export function hasJustSignedIn(service: Service, { createdAt }: SessionRecord): boolean {
@@ -114,8 +139,9 @@ export function enrollingAccount(service: Service, call: Call): SignedInAccount 
   return { account, session };
 }
 
-export function signedInUser(service: Service, call: Call): { user: UserRecord; session: SessionRecord } {
+export function signedInUser(service: Service, call: Call): { user: UserRecord; session: DeviceSession } {
   const { session, identity } = signedInSession(service, call);
+  checkDevice(session);
   const user = identity.userId === null ? undefined : service.users.get(identity.userId);
   if (!user) throw new ApiFailure(403, "identity_required", "Finish setting up this device first.");
   noteDevice(service, session.deviceId);

@@ -209,12 +209,12 @@ test("a provider's receipt signs in once, and only with the verifier", async () 
 });
 
 test("a provider opens an existing account only once its owner connected it", async () => {
-  const person = await signUp(service, "Hugo");
+  const person = await newPerson(service, "Hugo");
   const form = { email: person.email, name: "Hugo" };
   const early = await socialSignIn(form);
   expect((await post("/v2/auth/social/complete", early.body)).code).toBe("email_taken");
 
-  const { accessToken } = await expectOk(signIn(service, person));
+  const accessToken = person.token;
   await service.pass(6 * MINUTE);
   const order = { provider: "google", challenge, platform: "android", mode: "link" };
   expect((await post("/v2/auth/social/start", order, accessToken)).code).toBe("invalid_credentials");

@@ -4,7 +4,6 @@
  */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
-import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import type { Routes } from "../router";
 import type { Service } from "../service";
@@ -27,12 +26,7 @@ export function pushRoutes(service: Service): Routes {
   // A device that was removed never comes back for its messages.
   registrations.removeWhere(({ id }) => service.devices.get(id)?.revokedAt !== null);
 
-  const ownDevice = (call: Call) => {
-    const { deviceId } = signedInUser(service, call).session;
-    if (deviceId === null)
-      throw new ApiFailure(403, "device_required", "Finish setting up this device first.");
-    return deviceId;
-  };
+  const ownDevice = (call: Call) => signedInUser(service, call).session.deviceId;
   return {
     "PUT /v1/devices/current/fcm": async (call) => {
       const { token } = await call.json(putBody);

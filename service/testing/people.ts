@@ -56,7 +56,7 @@ export function signIn(service: RunningService, person: SignedUp, more: object =
 
 /** Signs a fresh nonce as a device does when it signs in or joins. */
 export async function proof(
-  service: RunningService,
+  service: Pick<RunningService, "origin">,
   purpose: ProofPurpose,
   keys: DeviceKeySet,
 ): Promise<{ nonce: string; signature: string }> {
@@ -76,19 +76,35 @@ export async function certified(seed: Uint8Array, keys: DeviceKeySet, name: stri
 export async function newPerson(service: RunningService, name: string): Promise<Person> {
   const account = await signUp(service, name);
   const grant = await expectOk(signIn(service, account));
+  const { accessToken: token, refreshToken } = grant;
+  return { ...account, token, refreshToken, grant, ...(await firstDevice(service, token)) };
+}
+
+/** Makes the signed-in account's identity, with this browser as its first device. */
+export async function firstDevice(service: Pick<RunningService, "origin">, token: string) {
   const seed = new Uint8Array(randomBytes(32));
   const keys = await generateDeviceKeys();
   const identityKey = await identityPublicKeyFromSeed(seed);
-  const device = await certified(seed, keys, `${name}'s browser`);
+  const device = await certified(seed, keys, "Browser");
   const body = { identityKey, device, ...(await proof(service, "register", keys)) };
-  const enrolled = await expectOk(
-    request(service.origin, "POST /v2/account/devices", body, grant.accessToken),
-  );
+  const enrolled = await expectOk(request(service.origin, "POST /v2/account/devices", body, token));
   const { userId, deviceId, username } = enrolled;
   // Only with its first request is the device known to have kept its keys.
-  await expectOk(request(service.origin, "GET /v1/users/me", null, grant.accessToken));
-  const { accessToken: token, refreshToken } = grant;
-  return { ...account, token, refreshToken, userId, deviceId, username, seed, identityKey, keys, grant };
+  await expectOk(request(service.origin, "GET /v1/users/me", null, token));
+  return { userId, deviceId, username, seed, identityKey, keys };
+}
+
+/** Makes the browser that has just signed in one more device of the account. */
+export async function nextDevice(
+  service: Pick<RunningService, "origin">,
+  token: string,
+  seed: Uint8Array,
+): Promise<{ deviceId: string; keys: DeviceKeySet }> {
+  const keys = await generateDeviceKeys();
+  const device = await certified(seed, keys, "Laptop");
+  const body = { device, ...(await proof(service, "add-device", keys)) };
+  const { deviceId } = await expectOk(request(service.origin, "POST /v2/account/devices", body, token));
+  return { deviceId, keys };
 }
 
 /** Moves the service's clock on. Access tokens don't last long, so these people get new ones. */

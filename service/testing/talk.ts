@@ -1,14 +1,13 @@
 /** People who write to each other, and communities with people in them, made through the service's own requests. */
 import { randomUUID } from "node:crypto";
-import { generateDeviceKeys } from "../../contract/crypto/device-keys";
 import type { RunningService } from "../server";
 import { type Reply, request } from "./client";
-import { certified, expectOk, newPerson, type Person, proof, signIn } from "./people";
+import { expectOk, newPerson, nextDevice, type Person, signIn } from "./people";
 
 /** Gives the answer of a request that has to succeed. */
 export function ask(
   service: RunningService,
-  person: Person,
+  person: Pick<Person, "token">,
   route: string,
   body?: object,
 ): Promise<Reply["body"]> {
@@ -87,9 +86,5 @@ export async function newRole(
 /** The same person on another device. */
 export async function secondDevice(service: RunningService, person: Person): Promise<Person> {
   const { accessToken: token } = await expectOk(signIn(service, person));
-  const keys = await generateDeviceKeys();
-  const device = await certified(person.seed, keys, "Laptop");
-  const body = { device, ...(await proof(service, "add-device", keys)) };
-  const { deviceId } = await ask(service, { ...person, token }, "POST /v2/account/devices", body);
-  return { ...person, token, deviceId, keys };
+  return { ...person, token, ...(await nextDevice(service, token, person.seed)) };
 }

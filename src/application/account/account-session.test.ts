@@ -2,7 +2,7 @@
 import "fake-indexeddb/auto";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { SessionGrant } from "../../../contract/accounts/account-records";
-import { signUp } from "../../../service/testing/people";
+import { firstDevice, signUp } from "../../../service/testing/people";
 import { startTestService, type TestService } from "../../../service/testing/running";
 import { me } from "../api/account-api";
 import { login, logout } from "../api/account-sign-in-api";
@@ -33,6 +33,7 @@ beforeEach(async () => {
   vault = new TokenVault(store);
   const { email, password } = await signUp(service, `Person${people}`);
   grant = await login({ api: new ApiClient(service.origin) }, email, password, "Laptop");
+  await firstDevice(service, grant.accessToken);
 });
 afterEach(() => {
   vi.useRealTimers();

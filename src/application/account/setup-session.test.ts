@@ -2,7 +2,6 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { signUp } from "../../../service/testing/people";
 import { startTestService, type TestService } from "../../../service/testing/running";
-import { me } from "../api/account-api";
 import { keyBackupStatus } from "../api/account-key-backup-api";
 import { login } from "../api/account-sign-in-api";
 import { ApiClient } from "../api/api";
@@ -27,7 +26,7 @@ test("calls that meet an expired token share one refresh, whose whole grant is h
   const session = new SetupGrantSession(service.origin, grant);
   await service.pass(16 * MINUTE);
   const requests = vi.spyOn(globalThis, "fetch");
-  await Promise.all([me(session), keyBackupStatus(session)]);
+  await Promise.all([keyBackupStatus(session), keyBackupStatus(session)]);
   const refreshes = requests.mock.calls.filter(([url]) => String(url).endsWith("/refresh"));
   requests.mockRestore();
   expect(refreshes).toHaveLength(1);

@@ -3,6 +3,7 @@ import "fake-indexeddb/auto";
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { newPerson, signIn } from "../../../service/testing/people";
 import { startTestService, type TestService } from "../../../service/testing/running";
+import { secondDevice } from "../../../service/testing/talk";
 import { me } from "../api/account-api";
 import { logout } from "../api/account-sign-in-api";
 import { ApiClient } from "../api/api";
@@ -41,10 +42,10 @@ test("signing out removes the device at the service and everything here", async 
   expect(engine.stop).toHaveBeenCalledOnce();
   expect(engine.setSigningOut.mock.calls).toEqual([[true]]);
   expect([engine.session.token(), await isErased("Olga")]).toEqual([null, true]);
-  const { body } = await signIn(service, person);
-  const credentials = { token: () => body.accessToken, reauthenticate: async () => false };
-  const [device] = await listAccountDevices({ api: new ApiClient(service.origin, credentials) });
-  expect(device?.revokedAt).not.toBeNull();
+  const { token } = await secondDevice(service, person);
+  const credentials = { token: () => token, reauthenticate: async () => false };
+  const devices = await listAccountDevices({ api: new ApiClient(service.origin, credentials) });
+  expect(devices.find(({ id }) => id === person.deviceId)?.revokedAt).toEqual(expect.any(Number));
 });
 
 test("without the service's word everything stays, unless the user insists", async () => {

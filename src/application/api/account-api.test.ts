@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { mailedCode, newPerson, signUp } from "../../../service/testing/people";
+import { firstDevice, mailedCode, newPerson, nextDevice, signUp } from "../../../service/testing/people";
 import { startTestService, type TestService } from "../../../service/testing/running";
 import { startLoopbackServer } from "../../testing/loopback-server";
 import * as account from "./account-api";
@@ -36,6 +36,7 @@ test("from signing up to a moved account, every answer has the expected form", a
 
   const grant = await login(anyone, email, "an engine of steel", "Laptop");
   const ada = signedIn(grant.accessToken);
+  const { seed } = await firstDevice(service, grant.accessToken);
   expect(await account.me(ada)).toMatchObject({ account: { email }, session: { id: grant.session.id } });
   expect((await account.rename(ada, "Ada L.")).name).toBe("Ada L.");
   await account.changePassword(ada, "an engine of steel", password);
@@ -54,6 +55,7 @@ test("from signing up to a moved account, every answer has the expected form", a
 
   const again = await login(anyone, moved.email, "the engine moved", "Laptop");
   const back = signedIn(again.accessToken);
+  await nextDevice(service, again.accessToken, seed);
   await account.revokeRecoveryCodes(back, "the engine moved");
   const other = await login(anyone, moved.email, "the engine moved", "Phone");
   await account.endSession(back, other.session.id);

@@ -171,10 +171,9 @@ describe("signing in", () => {
   });
 
   test("asks for the second step of an account that has one", async () => {
-    const eve = await signUp(page.service, "Eve");
-    const { accessToken } = await expectOk(signInDirectly(page.service, eve));
+    const eve = await newPerson(page.service, "Eve");
     const call = (path: string, body: object) =>
-      expectOk(request(page.service.origin, `POST /v2/account/totp/${path}`, body, accessToken));
+      expectOk(request(page.service.origin, `POST /v2/account/totp/${path}`, body, eve.token));
     const { secret } = await call("setup", { password: eve.password });
     const { backupCodes } = await call("enable", { code: totpCode(secret, Date.now()) });
 
@@ -192,7 +191,7 @@ describe("signing in", () => {
     ]);
     await press("Sign in");
     await fill(label, `${backupCodes[0]}{Enter}`);
-    await heading("Set up your security keys");
+    await heading("Set up this computer");
   });
 
   test("to an address that isn't confirmed leads to its confirmation", async () => {

@@ -26,7 +26,8 @@ export const rows = [
   },
   {
     name: "from Enter to the own message / one line more",
-    limit: 1.5,
+    // One version gives 1.3 on one processor and 1.7 on another, each time the same: 13 ms in all.
+    limit: 2,
     measure: () => withPages([MANY], ([page]) => sendingWork(page)),
   },
 ];
