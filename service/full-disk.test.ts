@@ -37,3 +37,19 @@ test("on a full disk everybody goes on reading, and who wants to keep something 
   await service.restart();
   await say(service, reader, id, "There is room again");
 });
+
+test("who renews their session on a full disk is still signed in after the next start", async () => {
+  const cleo = await newPerson(service, "Cleo");
+  const refresh = (refreshToken: string) =>
+    request(service.origin, "POST /v2/auth/refresh", { refreshToken });
+  const run = vi.spyOn(Database.prototype, "run").mockImplementation(() => {
+    throw Object.assign(new Error("database or disk is full"), { code: "SQLITE_FULL" });
+  });
+  let grant = await expectOk(refresh(cleo.refreshToken));
+  await ask(service, { token: grant.accessToken }, "GET /v1/users/me");
+  grant = await expectOk(refresh(grant.refreshToken));
+  run.mockRestore();
+  await service.restart();
+  const { accessToken: token } = await expectOk(refresh(grant.refreshToken));
+  await ask(service, { token }, "GET /v1/users/me");
+});

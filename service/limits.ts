@@ -47,6 +47,11 @@ export class Limits {
     if (known) this.attempts.set(key, { ...known, times: known.times.slice(0, -1) });
   }
 
+  /** What was tried before says nothing any more. */
+  forget(key: string): void {
+    this.attempts.delete(key);
+  }
+
   /** Keys hold whatever strangers have typed, so there is no end to them. */
   private clear(now: number): void {
     if (now - this.clearedAt < CLEAR_EVERY_MS) return;

@@ -34,6 +34,7 @@ import { onboardingArea } from "./onboarding/area";
 import { peopleArea } from "./people/area";
 import { pointArea } from "./points/area";
 import { preferenceArea } from "./preferences/area";
+import { provenTime } from "./proven-time";
 import { pushArea } from "./push/area";
 import { reactionRoleArea } from "./reaction-roles/area";
 import { Realtime } from "./realtime";
@@ -173,8 +174,9 @@ async function openService(
 ): Promise<Service> {
   const { data, webOrigins = [ORIGIN], invitation = null } = options;
   const { passwordCost = PASSWORD_COST, administrators = [], videoSite = null } = options;
-  const vault = await Vault.open(data, store.hasRecords());
+  const vault = await Vault.open(data, store);
   const afterwards = (tell: () => void) => store.afterwards(tell);
+  const sessions: Service["sessions"] = store.table("sessions");
   const service: Service = {
     areas: AREAS,
     folder: data,
@@ -182,7 +184,7 @@ async function openService(
     accounts: store.table("accounts"),
     users: store.table("users"),
     devices: store.table("devices"),
-    sessions: store.table("sessions"),
+    sessions,
     vault,
     mails: new Mails(log, afterwards),
     limits: new Limits(now),
@@ -194,6 +196,7 @@ async function openService(
     passwordCost,
     videoSite,
     now,
+    provenNow: provenTime(sessions, now),
     log,
   };
   return service;

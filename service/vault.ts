@@ -2,7 +2,9 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { StartFailure } from "./store/database";
+import { holdsFiles } from "./attachments/disk";
+import { ADVICE, StartFailure } from "./store/database";
+import type { Store } from "./store/store";
 
 const CIPHER = "aes-256-gcm";
 const KEY_LENGTH = 32;
@@ -12,20 +14,27 @@ const TAG_LENGTH = 16;
 export class Vault {
   private constructor(private readonly key: Buffer) {}
 
-  /** Only a folder without records gets a new key: it couldn't open what the earlier one has sealed. */
-  static async open(folder: string, hasRecords: boolean): Promise<Vault> {
+  /**
+   * Only a folder in which nothing is kept yet gets a new key. Records without their key can't be read, and without the
+   * records the files would be cleared away, which a copy that is put back still needs.
+   */
+  static async open(folder: string, store: Store): Promise<Vault> {
     const file = join(folder, "vault.key");
-    const key = await readFile(file).catch((error: NodeJS.ErrnoException) => {
-      if (error.code !== "ENOENT") throw error;
-      if (!hasRecords) return makeKey(file);
+    const hasRecords = store.hasRecords();
+    const key = (await readKey(file)) ?? (hasRecords ? await finishKey(file) : null);
+    if (!hasRecords && (key || holdsFiles(folder))) {
       throw new StartFailure(
-        `${file} is missing, and the records beside it can't be read without it. Put back a copy, or move the whole folder away to begin anew.`,
+        `The records in ${join(folder, "service.db")} are missing, and what lies beside them is worth nothing without them. ${ADVICE}`,
       );
-    });
+    }
+    if (hasRecords && !key) {
+      throw new StartFailure(
+        `${file} is missing, and the records beside it can't be read without it. ${ADVICE}`,
+      );
+    }
+    if (!key) return new Vault(await makeKey(file, store));
     if (key.length === KEY_LENGTH) return new Vault(key);
-    throw new StartFailure(
-      `${file} is damaged. Put back a copy, or move the whole folder away to begin anew.`,
-    );
+    throw new StartFailure(`${file} is damaged. ${ADVICE}`);
   }
 
   seal(text: string): string {
@@ -44,10 +53,24 @@ export class Vault {
   }
 }
 
-/** Never in sight before it is whole. */
-async function makeKey(file: string): Promise<Buffer> {
+function readKey(file: string): Promise<Buffer | null> {
+  return readFile(file).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== "ENOENT") throw error;
+    return null;
+  });
+}
+
+/** Never in sight before it is whole, and before there is a record: a service that is killed here can start again. */
+async function makeKey(file: string, store: Store): Promise<Buffer> {
   const key = randomBytes(KEY_LENGTH);
   await writeFile(`${file}.new`, key, { mode: 0o600 });
+  store.table("folders").put({ id: "begun" });
   await rename(`${file}.new`, file);
+  return key;
+}
+
+async function finishKey(file: string): Promise<Buffer | null> {
+  const key = await readKey(`${file}.new`);
+  if (key) await rename(`${file}.new`, file);
   return key;
 }

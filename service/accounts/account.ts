@@ -6,7 +6,7 @@ import type { Service } from "../service";
 import { describeAccount } from "./accounts";
 import * as field from "./fields";
 import { forgetCodes } from "./one-time-codes";
-import { checkNewPassword, confirmPassword, hashPassword } from "./passwords";
+import { checkNewPassword, confirmPassword, forgetGuesses, hashPassword } from "./passwords";
 import { forgetMoves } from "./recovery";
 import { endSessions, signedInAccount } from "./sessions";
 import { workspacesOf } from "./workspaces";
@@ -44,6 +44,7 @@ export function accountRoutes(service: Service): Routes {
       // The key backup opens with the old password only; a device that holds the keys makes the next one.
       service.store.together(() => {
         service.accounts.update(account.id, { password, keyBackup: null });
+        service.store.afterwards(() => forgetGuesses(service, account));
         // Whoever had begun to reset the old one may be why there is a new one.
         forgetCodes(service, account);
         forgetMoves(service, account);

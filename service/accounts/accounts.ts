@@ -30,8 +30,12 @@ export function moveAccount(service: Service, account: AccountRecord, email: str
     // They went to an address that isn't the account's any more.
     forgetCodes(service, account);
   });
-  const subject = "Your Vantro account moved to another address";
-  service.mails.send({ to: account.email, subject, code: null });
+  tellOwner(service, account, "Your Vantro account moved to another address");
+}
+
+/** Of a way into the account that stays open when the password changes: it may not have been them. */
+export function tellOwner({ mails }: Service, { email }: AccountRecord, subject: string): void {
+  mails.send({ to: email, subject, code: null });
 }
 
 /**

@@ -5,6 +5,7 @@ import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
+import { tellOwner } from "./accounts";
 import * as field from "./fields";
 import type { AccountRecord, PasskeyRecord } from "./records";
 import { openAccountSession, signedInAccount } from "./sessions";
@@ -132,7 +133,7 @@ export function passkeyRoutes(service: Service): Routes {
       // The session may have ended while it was checked, and the account with it.
       signedInAccount(service, call);
       const { credential: made, credentialBackedUp } = result.registrationInfo;
-      const passkey = passkeys.put({
+      const added: PasskeyRecord = {
         id: newId("key"),
         accountId: account.id,
         credentialId: made.id,
@@ -143,8 +144,12 @@ export function passkeyRoutes(service: Service): Routes {
         createdAt: service.now(),
         lastUsedAt: null,
         synced: credentialBackedUp,
+      };
+      service.store.together(() => {
+        passkeys.put(added);
+        tellOwner(service, account, "A passkey was added to your Vantro account");
       });
-      return { passkey: describePasskey(passkey) };
+      return { passkey: describePasskey(added) };
     },
 
     "DELETE /v2/account/passkeys/:id": (call) => {

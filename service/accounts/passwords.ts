@@ -9,6 +9,7 @@ import type { AccountRecord } from "./records";
 const KEY_LENGTH = 32;
 export const PASSWORD_COST = 2 ** 15;
 const PASSWORD_LIMIT = { times: 10, withinMs: 15 * 60_000 };
+const SIGN_IN_LIMIT = { times: 10, withinMs: 10 * 60_000 };
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 
@@ -36,13 +37,28 @@ function scryptOptions(cost: number): ScryptOptions {
   return { N: cost, r: 8, p: 1, maxmem: 64 * 1024 * 1024 };
 }
 
+/** Counts a try to sign in. What it gives is to be called when the password was right. */
+export function attemptSignIn({ limits }: Service, email: string): () => void {
+  const limit = signInLimit(email);
+  limits.attempt(limit, SIGN_IN_LIMIT);
+  return () => limits.forgive(limit);
+}
+
+/** Whoever has just got a new password isn't held up by the guesses at the last one. */
+export function forgetGuesses({ limits }: Service, { id, email }: AccountRecord): void {
+  for (const limit of [signInLimit(email), ownLimit(id)]) limits.forget(limit);
+}
+
+const signInLimit = (email: string) => `sign-in:${email}`;
+const ownLimit = (accountId: string) => `password:${accountId}`;
+
 /** Lets a signed-in person go on only when they know the account's password. */
 export async function confirmPassword(
   service: Service,
   account: AccountRecord,
   password: string,
 ): Promise<void> {
-  const limit = `password:${account.id}`;
+  const limit = ownLimit(account.id);
   service.limits.attempt(limit, PASSWORD_LIMIT);
   if (!(await passwordMatches(service, password, account.password)) || !isUnchanged(service, account)) {
     const message =

@@ -5,10 +5,10 @@ import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { bareCode, digest, newToken, readableCode } from "../secrets";
 import type { Service } from "../service";
-import { accountByEmail, checkFree, moveAccount } from "./accounts";
+import { accountByEmail, checkFree, moveAccount, tellOwner } from "./accounts";
 import * as field from "./fields";
 import { limitCodeRequests, sendCode, spendCode, wasSpent, wrongCode } from "./one-time-codes";
-import { checkNewPassword, confirmPassword, hashPassword, passwordMatches } from "./passwords";
+import { checkNewPassword, confirmPassword, forgetGuesses, hashPassword, passwordMatches } from "./passwords";
 import type { AccountRecord } from "./records";
 import { endSessions, signedInAccount } from "./sessions";
 
@@ -130,7 +130,10 @@ export function recoveryRoutes(service: Service): Routes {
       const codes = Array.from({ length: RECOVERY_CODES }, () => readableCode(12));
       const createdAt = service.now();
       const recoveryCodes = { codes: codes.map(digest), total: codes.length, createdAt };
-      keepRecoveryCodes(service, account, recoveryCodes);
+      service.store.together(() => {
+        keepRecoveryCodes(service, account, recoveryCodes);
+        tellOwner(service, account, "New recovery codes were made for your Vantro account");
+      });
       return { codes: codes.map((text) => (text.match(/.{4}/g) ?? []).join("-")), createdAt };
     },
 
@@ -163,8 +166,9 @@ function replaceForgottenPassword(
   change: Partial<AccountRecord> & { password: string },
 ): void {
   service.store.together(() => {
-    service.accounts.update(accountId, { ...change, keyBackup: null });
+    const account = service.accounts.update(accountId, { ...change, keyBackup: null });
     endSessions(service, (session) => session.accountId === accountId);
+    service.store.afterwards(() => forgetGuesses(service, account));
   });
 }
 

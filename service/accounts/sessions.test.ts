@@ -8,6 +8,7 @@ import { serviceForFile } from "../testing/running";
 import { secondDevice } from "../testing/talk";
 
 const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
 
 const service = await serviceForFile();
 
@@ -208,4 +209,20 @@ test("accounts and sessions outlive a restart", async () => {
   const { account } = await expectOk(get("/v2/account", person.token));
   expect(account.identity).toMatchObject({ userId: person.userId, identityKey: person.identityKey });
   expect((await signIn(service, person)).status).toBe(200);
+});
+
+test("one start with a clock a year ahead signs nobody out", async () => {
+  const [ursa, vito] = [await newPerson(service, "Ursa"), await newPerson(service, "Vito")];
+  const refresh = ({ refreshToken }: { refreshToken: string }) => post("/v2/auth/refresh", { refreshToken });
+  const restartAfter = (time: number) => service.restart(() => void service.pass(time));
+  await restartAfter(365 * DAY);
+  // Each sign-in clears away the sessions that are over.
+  await newPerson(service, "Wim");
+  const renewed = await expectOk(refresh(ursa));
+  await restartAfter(-365 * DAY);
+  for (const person of [renewed, vito]) await expectOk(refresh(person));
+
+  const zoe = await newPerson(service, "Zoe");
+  await service.pass(61 * DAY);
+  expect((await refresh(zoe)).code).toBe("session_ended");
 });

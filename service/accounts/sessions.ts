@@ -5,6 +5,7 @@ import type { Call } from "../http";
 import type { Identity } from "../realtime";
 import { digest, matchesDigest, newId, newToken } from "../secrets";
 import type { Service } from "../service";
+import { isDiskFull } from "../store/database";
 import { describeAccount, isUnchanged } from "./accounts";
 import { refuseEnded } from "./ended-accounts";
 import type { AccountRecord, SessionRecord, UserRecord } from "./records";
@@ -43,7 +44,8 @@ export function openAccountSession(
   if (!isUnchanged(service, account)) {
     throw new ApiFailure(401, "invalid_credentials", "The password has just changed. Sign in again.");
   }
-  return grant(service, account, newSession(service, account.id, deviceId, label), null);
+  // Noted, because on a full disk who can't sign in can't read either.
+  return grant(service, account, newSession(service, account.id, deviceId, label), "note");
 }
 
 /** Trades a refresh token for new tokens; it is worth nothing any more once they are used. */
@@ -55,10 +57,18 @@ export function refreshSession(service: Service, refreshToken: string) {
     [session.refreshToken, session.earlierRefreshToken].some(
       (expected) => expected !== null && matchesDigest(refreshToken, expected),
     ) &&
-    session.refreshTokenExpiresAt > service.now();
+    session.refreshTokenExpiresAt > service.provenNow();
   refuseEnded(service, sessionIdOf(refreshToken));
   if (!account || !valid) throw new ApiFailure(401, "session_ended", "Your session ended. Sign in again.");
-  return grant(service, account, { ...session, lastUsedAt: service.now() }, digest(refreshToken));
+  const renewed = { ...session, lastUsedAt: service.now() };
+  try {
+    return grant(service, account, renewed, "put", { earlierRefreshToken: refreshToken });
+  } catch (error) {
+    if (!isDiskFull(error)) throw error;
+    // Who can't renew a session can't read either. Of its tokens the next start knows only those on the disk, so the one
+    // that opens it again stays the same.
+    return grant(service, account, renewed, "note", { refreshToken });
+  }
 }
 
 /** A session for a device that has no e-mail account; it lives as long as its one token. */
@@ -170,31 +180,38 @@ function newSession(
   label: string | null,
 ): TokenlessSession {
   const now = service.now();
+  const over = service.provenNow();
   service.store.together(() =>
-    service.sessions.removeWhere(({ refreshTokenExpiresAt }) => refreshTokenExpiresAt <= now),
+    service.sessions.removeWhere(({ refreshTokenExpiresAt }) => refreshTokenExpiresAt <= over),
   );
   return { id: newId("ses"), accountId, deviceId, label, createdAt: now, lastUsedAt: now };
+}
+
+interface Trade {
+  /** Given once more in place of a new one. */
+  refreshToken?: string;
+  earlierRefreshToken?: string;
 }
 
 function grant(
   service: Service,
   account: AccountRecord,
   session: TokenlessSession,
-  earlierRefreshToken: string | null,
+  keep: "put" | "note",
+  { refreshToken = `${session.id}.${newToken()}`, earlierRefreshToken }: Trade = {},
 ) {
   const now = service.now();
-  const tokens = { accessToken: `${session.id}.${newToken()}`, refreshToken: `${session.id}.${newToken()}` };
+  const tokens = { accessToken: `${session.id}.${newToken()}`, refreshToken };
   const expiry = {
     accessTokenExpiresAt: now + ACCESS_LIFETIME_MS,
     refreshTokenExpiresAt: now + REFRESH_LIFETIME_MS,
   };
-  // Noted, because who can't renew a session can't read either.
-  service.sessions.note({
+  service.sessions[keep]({
     ...session,
     ...expiry,
     accessToken: digest(tokens.accessToken),
     refreshToken: digest(tokens.refreshToken),
-    earlierRefreshToken,
+    earlierRefreshToken: earlierRefreshToken === undefined ? null : digest(earlierRefreshToken),
   });
   const { id, deviceId, createdAt } = session;
   return {

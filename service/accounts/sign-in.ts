@@ -8,7 +8,7 @@ import { type DeviceProof, provenDevice } from "./device-proof";
 import { refuseEnded } from "./ended-accounts";
 import * as field from "./fields";
 import { hasLiveCode, limitCodeRequests } from "./one-time-codes";
-import { passwordMatches } from "./passwords";
+import { attemptSignIn, passwordMatches } from "./passwords";
 import type { AccountRecord } from "./records";
 import { sendVerification } from "./registration";
 import {
@@ -19,8 +19,6 @@ import {
   signedInSession,
 } from "./sessions";
 import { afterSecondStep } from "./two-step";
-
-const SIGN_IN_LIMIT = { times: 10, withinMs: 10 * 60_000 };
 
 const loginBody = v.object({
   email: field.email,
@@ -37,13 +35,12 @@ export function signInRoutes(service: Service): Routes {
     "POST /v2/auth/login": async (call) => {
       const { email, password, deviceName, device, totpCode } = await call.json(loginBody);
       if (device) refuseEnded(service, device.deviceId);
-      const limit = `sign-in:${email}`;
-      service.limits.attempt(limit, SIGN_IN_LIMIT);
+      const forgive = attemptSignIn(service, email);
       const account = accountByEmail(service, email);
       if (!(await passwordMatches(service, password, account?.password)) || !account) {
         throw new ApiFailure(401, "invalid_credentials", "That email and password don't match.");
       }
-      service.limits.forgive(limit);
+      forgive();
       if (!account.verified) {
         if (!hasLiveCode(service, "verify-email", email)) {
           limitCodeRequests(service, "verify-email", email);

@@ -3,7 +3,11 @@ import { Answer } from "../http";
 import { newToken } from "../secrets";
 import type { Provider } from "./records";
 
-const LABELS: Record<Provider, string> = { google: "Google", apple: "Apple", discord: "Discord" };
+export const PROVIDER_NAMES: Record<Provider, string> = {
+  google: "Google",
+  apple: "Apple",
+  discord: "Discord",
+};
 
 export type ProviderResult = { receipt: string } | { error: "cancelled" | "verification_failed" };
 
@@ -15,7 +19,7 @@ const STYLE = `
   code { overflow-wrap: anywhere; }`;
 
 export function providerPage(provider: Provider): Answer {
-  const label = LABELS[provider];
+  const label = PROVIDER_NAMES[provider];
   return page(
     `Sign in with ${label}`,
     `<h1>Sign in with ${label}</h1>

@@ -8,7 +8,7 @@ import type { Answer } from "../http";
 import type { Routes } from "../router";
 import { digest, matchesDigest, newToken } from "../secrets";
 import type { Service } from "../service";
-import { accountByEmail, addAccount } from "./accounts";
+import { accountByEmail, addAccount, tellOwner } from "./accounts";
 import { refuseEnded } from "./ended-accounts";
 import * as field from "./fields";
 import { confirmPassword } from "./passwords";
@@ -22,7 +22,13 @@ import {
   signedInAccount,
 } from "./sessions";
 import { ownDevice } from "./sign-in";
-import { appReturnPage, type ProviderResult, providerPage, windowReturnPage } from "./social-pages";
+import {
+  appReturnPage,
+  PROVIDER_NAMES,
+  type ProviderResult,
+  providerPage,
+  windowReturnPage,
+} from "./social-pages";
 import { afterSecondStep } from "./two-step";
 
 const PROVIDERS = ["google", "apple", "discord"] as const satisfies Provider[];
@@ -118,6 +124,11 @@ export function socialRoutes(service: Service): Routes {
         service.store.together(() => {
           connect(service, account.id, provider, person.email);
           signIns.remove(signIn.id);
+          tellOwner(
+            service,
+            account,
+            `Your Vantro account opens with ${PROVIDER_NAMES[provider]}, too, from now on`,
+          );
         });
         return { linked: true };
       }

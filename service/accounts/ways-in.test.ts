@@ -98,6 +98,39 @@ test("what was begun under the old password comes to nothing once it is reset", 
   expect((await signIn(service, { ...owner, password: reset.newPassword })).status).toBe(200);
 });
 
+test("whoever forgot their password after many wrong ones is let in with the new one", async () => {
+  const person = await newPerson(service, "Pia");
+  const { email, password, token } = person;
+  const newPassword = "a brand new secret";
+  const { codes } = await expectOk(post("/v2/account/recovery-codes", { password }, token));
+  const roads: [string, () => Promise<unknown>][] = [
+    [
+      email,
+      async () => {
+        await expectOk(post("/v2/auth/password/forgot", { email }));
+        const code = mailedCode(service, email);
+        return expectOk(post("/v2/auth/password/reset", { email, code, newPassword }));
+      },
+    ],
+    [
+      "pia@new.test",
+      async () => {
+        const start = { email, code: codes[0], newEmail: "pia@new.test" };
+        const { ticket } = await expectOk(post("/v2/auth/recover/start", start));
+        const code = mailedCode(service, "pia@new.test");
+        return expectOk(post("/v2/auth/recover/complete", { ticket, code, newPassword }));
+      },
+    ],
+  ];
+  for (const [address, renew] of roads) {
+    const guess = () => signIn(service, { ...person, email: address, password: "wrong wrong wrong" });
+    for (let count = 0; count < 10; count++) await guess();
+    expect((await guess()).code).toBe("rate_limited");
+    await renew();
+    expect((await signIn(service, { ...person, email: address, password: newPassword })).status).toBe(200);
+  }
+});
+
 test("asking for a reset doesn't tell which addresses have an account, and is limited", async () => {
   const ask = () => post("/v2/auth/password/forgot", { email: "nobody@example.test" });
   const answers = [await ask(), await ask(), await ask(), await ask(), await ask()];
@@ -111,6 +144,7 @@ test("a recovery code moves the account to a new address", async () => {
   const { email, password, token } = person;
   const { codes } = await expectOk(post("/v2/account/recovery-codes", { password }, token));
   expect(codes[0]).toMatch(/^\w{4}-\w{4}-\w{4}$/);
+  expect(service.mails.at(-1)).toMatchObject({ to: email, subject: expect.stringContaining("codes") });
 
   const taken = (await signUp(service, "Tess")).email;
   const start = { email, code: codes[0].replaceAll("-", " "), newEmail: taken };
@@ -162,6 +196,11 @@ test("a passkey signs in; one from another page, another key or an old challenge
   const add = { challengeId: making.challengeId, response: created, name: "Laptop" };
   const { passkey } = await expectOk(post("/v2/account/passkeys", add, token));
   expect(passkey).toMatchObject({ name: "Laptop", lastUsedAt: null, synced: false });
+  expect(service.mails.at(-1)).toEqual({
+    to: email,
+    subject: expect.stringContaining("passkey"),
+    code: null,
+  });
 
   const login = async (signer: Authenticator, origin = ORIGIN, id?: string) => {
     const { challengeId, options } = await expectOk(post("/v2/auth/passkey/options", { rpId }));
@@ -223,6 +262,10 @@ test("a provider opens an existing account only once its owner connected it", as
   expect((await post("/v2/auth/social/complete", linking.body)).status).toBe(401);
   expect(await expectOk(post("/v2/auth/social/complete", linking.body, accessToken))).toEqual({
     linked: true,
+  });
+  expect(service.mails.at(-1)).toMatchObject({
+    to: person.email,
+    subject: expect.stringContaining("Google"),
   });
   const { identities } = await expectOk(get("/v2/account/identities", accessToken));
   expect(identities).toMatchObject([{ provider: "google", email: person.email }]);

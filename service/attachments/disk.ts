@@ -1,6 +1,6 @@
 /** The bytes of files on the disk: a folder for each file, and in it its parts by their numbers. */
 import { createHash, randomUUID } from "node:crypto";
-import { createReadStream, mkdirSync, rmSync } from "node:fs";
+import { createReadStream, existsSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import { mkdir, open, rename, rm } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
 import { join } from "node:path";
@@ -23,8 +23,16 @@ export interface Arrived {
 /** Where bodies wait until they are there as a whole. */
 export const ARRIVING = "arriving";
 
+const FILES = "files";
+
 export function filesFolder({ folder }: Service): string {
-  return join(folder, "files");
+  return join(folder, FILES);
+}
+
+/** Whether anything was ever uploaded into this data folder and is still there. */
+export function holdsFiles(folder: string): boolean {
+  const files = join(folder, FILES);
+  return existsSync(files) && readdirSync(files).some((name) => name !== ARRIVING);
 }
 
 export class FileDisk {

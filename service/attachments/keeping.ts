@@ -65,7 +65,7 @@ export function removeUnused(service: Service): void {
 function removeSomeUnused(service: Service): boolean {
   if (!areUsesKnown(service)) return false;
   const { files, filesByCheck } = fileTables(service);
-  const due = filesByCheck.list({}, { before: { checkAt: service.now() }, limit: PIECE });
+  const due = filesByCheck.list({}, { before: { checkAt: service.provenNow() }, limit: PIECE });
   const isNeeded = (file: FileRecord) => file.isComplete && isUsed(service, file);
   service.store.together(() => {
     for (const { id } of due.filter(isNeeded)) files.update(id, { checkAt: NEVER });
@@ -90,7 +90,7 @@ export function removeFilesOf(service: Service, message: EventRecord): void {
 export function removeUnsent(service: Service, userId: string): void {
   const { files, filesOf } = fileTables(service);
   const { conversations } = conversationTables(service);
-  const now = service.now();
+  const now = service.provenNow();
   for (const { id, checkAt, conversationId } of filesOf.list({ userId })) {
     if (checkAt !== NEVER || !conversations.get(conversationId)) files.update(id, { checkAt: now - 1 });
   }

@@ -21,7 +21,7 @@ export function runMeetings(service: Service): void {
     const told = expectedAt(service, meeting).filter((userId) => isShownTo(service, meeting, userId));
     service.realtime.sendToUsers(told, { t: "meeting.soon", meetingId: meeting.id });
   }
-  meetings.removeWhere((meeting) => isOver(meeting, now));
+  meetings.removeWhere((meeting) => isOver(meeting, service.provenNow()));
 }
 
 /** Somebody may have been shut out of the room since they planned the meeting, or were invited to it. */

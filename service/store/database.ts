@@ -19,6 +19,9 @@ export class StartFailure extends Error {
   }
 }
 
+/** Records, key and files belong together. */
+export const ADVICE = "Put back a copy, or move the whole folder away to begin anew.";
+
 export type Scalar = string | number | boolean | null;
 
 /** Long enough for services that start at the same moment to settle which of them stays. */
@@ -111,7 +114,7 @@ export class Database {
         throw new StartFailure(`Another service is already running on ${this.file}.`, DATA_IN_USE);
       }
       if (/^SQLITE_(CORRUPT|NOTADB)/.test(code) || error instanceof SyntaxError) {
-        throw new StartFailure(`The records in ${this.file} are damaged. Move that file away to begin anew.`);
+        throw new StartFailure(`The records in ${this.file} are damaged. ${ADVICE}`);
       }
       if (code === "") throw error;
       throw new StartFailure(`The records in ${this.file} can't be used: ${messageOf(error)}.`);

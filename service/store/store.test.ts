@@ -233,7 +233,7 @@ test("data that can't be used is explained in one sentence", () => {
   const file = join(other, "service.db");
   writeFileSync(file, "not a database, whatever its name says".repeat(100));
   expect(() => Store.open(other)).toThrow(
-    `The records in ${file} are damaged. Move that file away to begin anew.`,
+    `The records in ${file} are damaged. Put back a copy, or move the whole folder away to begin anew.`,
   );
   expect(() => Store.open(file)).toThrow(/^The data folder .* can't be written: .*\. Choose another\.$/);
 });
