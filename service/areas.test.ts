@@ -86,6 +86,7 @@ test("no area keeps anything of a community that has ended", async () => {
   await ask(service, ada, `PUT ${place}/members/${ada.userId}/profile`, { baseRev: 0, profile });
   const { userId } = members[0] as Person;
   await ask(service, ada, `POST ${place}/voice-bans`, { userId });
+  await ask(service, ada, `DELETE /v1/roles/${roleId}/members/${userId}`);
   await ask(service, ada, `PUT ${place}/safety`, { newAccountGate: "1d" });
   await ask(service, ada, "POST /v1/reports", { targetUserId: userId, reason: "spam", orgId });
   await ask(service, ada, `PUT ${place}/rules`, { channelId: null, required: false, rules: [] });
@@ -99,7 +100,14 @@ test("no area keeps anything of a community that has ended", async () => {
   await (await listen(service, ada)).close();
   await service.stop();
   expect(tablesNaming(data, orgId)).toEqual(
-    expect.arrayContaining(["community_profiles", "experience", "first_steps", "invitees", "reports"]),
+    expect.arrayContaining([
+      "community_profiles",
+      "experience",
+      "first_steps",
+      "invitees",
+      "reports",
+      "taken_roles",
+    ]),
   );
 
   const later = await startService({ data, passwordCost: 2 });
@@ -165,7 +173,8 @@ test("of an account that has ended only that is kept which others have received"
   const place = `/v1/orgs/${orgId}`;
   for (const key of ["levels", "wordy"]) await turnOnBot(service, community, key);
   await ask(service, ben, `POST ${place}/members`, { userIds: [ada.userId] });
-  await newRole(service, community, "Artists", [], ada);
+  const { id: roleId } = await newRole(service, community, "Artists", [], ada);
+  await ask(service, ben, `DELETE /v1/roles/${roleId}/members/${ada.userId}`);
   const { channel: backstage } = await ask(service, ben, `POST ${place}/channels`, {
     name: "backstage",
     kind: "PRIVATE",

@@ -77,6 +77,8 @@ export interface Area {
   forgetUser?(service: Service, userId: string): void;
   /** What goes with a message that somebody deletes, wherever else its words or files are. */
   forgetMessage?(service: Service, message: MessageRecord): void;
+  /** What follows a message that was edited, wherever else it is shown as it stands. */
+  followEdit?(service: Service, message: MessageRecord): void;
   /**
    * What goes with a conversation that ends, such as a channel that somebody deletes. True while there may be more of it:
    * then it is called again, once others have been served.

@@ -13,13 +13,19 @@ export const REPORT_LIMITS = {
   textBefore: 2000,
 } as const;
 
+/** The service never held these words: whoever reported says that they were written. */
+const claimed = v.optional(v.boolean());
+
 const ReportContent = record({
   text: orNull(v.string()),
   sentAt: v.number(),
   attachments: orNull(
     v.array(record({ name: shownName, size: orNull(v.number()), sha256: orNull(v.string()) })),
   ),
-  context: orNull(v.array(record({ senderUserId: v.string(), text: shownWords, sentAt: v.number() }))),
+  claimed,
+  context: orNull(
+    v.array(record({ senderUserId: v.string(), text: shownWords, sentAt: v.number(), claimed })),
+  ),
 });
 export type ReportContent = v.InferOutput<typeof ReportContent>;
 

@@ -1,4 +1,5 @@
 /** Tickets: private channels between a member and those who keep order. */
+import { memberId } from "../rights/access";
 import type { Standing } from "../rights/standing";
 import { placeTables } from "../rights/tables";
 import type { Service } from "../service";
@@ -64,9 +65,12 @@ export function openTicketsIn(service: Pick<Service, "store">, orgId: string): T
   return known.filter((ticket) => isStillOpen(service, ticket));
 }
 
+/** Whoever has left the community, or a ticket, is in it no more, and may open another. */
 export function countOpenTickets(service: Pick<Service, "store">, { org, userId }: Standing): number {
+  const { members } = placeTables(service);
   const own = ticketTables(service).ticketsOf.list({ orgId: org.id, openerId: userId, isOpen: true });
-  return own.filter((ticket) => isStillOpen(service, ticket)).length;
+  return own.filter((ticket) => isStillOpen(service, ticket) && members.get(memberId(ticket.id, userId)))
+    .length;
 }
 
 /** Its channel has been restored. */

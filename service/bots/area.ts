@@ -3,7 +3,9 @@ import type { Area } from "../service";
 import { alertRoutes, checkDueWatches, stopChecks } from "./official/alerts";
 import { forgetChannel, forgetOfficialBots, forgetPlayer, forgetToldIn } from "./official/forgetting";
 import { endDueGiveaways } from "./official/giveaways";
+import { followReason } from "./official/helper";
 import { officialBotRoutes } from "./official/official-bots";
+import { followStarred } from "./official/starboard";
 import { ticketRoutes } from "./official/ticket-routes";
 import { announceWords, wordyRoutes } from "./official/wordy";
 import { diagnosticsRoutes, hearPeople, readLogs } from "./official/work";
@@ -13,6 +15,10 @@ export const botArea: Area = {
   features: ["community-bots", "bot-diagnostics", "community-tickets"],
   forgetUser: forgetPlayer,
   forgetMessage: forgetToldIn,
+  followEdit(service, message) {
+    followStarred(service, message);
+    followReason(service, message);
+  },
   forgetConversation: forgetChannel,
   forgetOrg: forgetOfficialBots,
   hear: hearPeople,

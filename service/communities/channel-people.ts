@@ -1,4 +1,5 @@
 /** Adding people to the channels that aren't open to them by themselves, and taking them out. */
+import { isDeepStrictEqual } from "node:util";
 import { announceConversation, announceTo } from "../conversations/announce";
 import { letIn } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
@@ -6,9 +7,13 @@ import { ApiFailure } from "../failure";
 import { mayReach } from "../people/reach";
 import { type Access, membershipOf } from "../rights/access";
 import { log } from "../rights/activity-log";
+import type { Capability } from "../rights/capabilities";
+import { channelWithout } from "../rights/named-rules";
+import { isOpenToMember } from "../rights/open-channels";
 import { checkAnswers } from "../rights/rank";
-import type { ConversationRecord } from "../rights/records";
-import { demand, Standings } from "../rights/standing";
+import type { ChannelSettings, ConversationRecord } from "../rights/records";
+import { demand, inheritedBy, Standings } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
 
 export function addToChannel(
@@ -55,16 +60,42 @@ export function removeFromChannel(
     const actor = standings.in(conversation.orgId ?? "");
     if (actor) checkAnswers(service, actor, userId);
   }
-  const { channel, id } = conversation;
+  const { channel, id, orgId } = conversation;
+  const standing = new Standings(service, userId).in(orgId ?? "");
+  if (!channel || !standing) return;
+  const isOpen = isOpenToMember(service, standing, channel);
+  // Whoever leaves a channel to which they can come back stays who they are there.
+  const left = isOpen && actorId === userId ? channel : withoutPerson(service, channel, userId, isOpen);
   const member = membershipOf(service, id, userId);
-  if (!member) return;
-  if (channel?.autoJoin && new Standings(service, userId).in(conversation.orgId ?? "")?.role !== "GUEST") {
+  if (!member && isDeepStrictEqual(left, channel)) return;
+  if (channel.autoJoin && isOpen) {
     throw new ApiFailure(403, "forbidden", "Everybody who may see this channel is in it.");
   }
+  const { conversations, members } = conversationTables(service);
   service.store.together(() => {
-    conversationTables(service).members.remove(member.id);
+    if (member) members.remove(member.id);
+    conversations.update(id, { channel: left });
     if (actorId !== userId) note(service, conversation, actorId, "channel.member.remove", userId);
   });
   announceTo(service, id, [userId]);
   announceConversation(service, id);
+}
+
+/** What the category allows somebody is theirs in its other channels still: here it ends by a rule of the channel. */
+function withoutPerson(
+  service: Service,
+  channel: ChannelSettings,
+  userId: string,
+  isOpen: boolean,
+): ChannelSettings {
+  const left = channelWithout(channel, (id) => id === userId);
+  const subject = `user:${userId}`;
+  const isNamed = inheritedBy(orgTables(service), channel).some(
+    (rule) => rule.subject === subject && rule.allow.includes("channels.view"),
+  );
+  if (isOpen || !isNamed) return left;
+  const own = left.overwrites.find((rule) => rule.subject === subject);
+  const deny = new Set<Capability>([...(own?.deny ?? []), "channels.view"]);
+  const others = left.overwrites.filter((rule) => rule !== own);
+  return { ...left, overwrites: [...others, { subject, allow: [], deny: [...deny] }] };
 }

@@ -89,6 +89,21 @@ const REASONS: Record<string, () => Promise<Reason>> = {
     await ask(service, ada, rule, { subject, ...OPENING });
     return { channelId, end: () => ask(service, ada, rule, { subject, allow: [], deny: [] }) };
   },
+  "somebody whom an entry lets in is taken out": async () => {
+    const channelId = await newDen(community);
+    const rule = { subject: `user:${ben.userId}`, ...OPENING };
+    await ask(service, ada, `PUT /v1/conversations/${channelId}/overwrites`, rule);
+    const member = `/v1/conversations/${channelId}/members/${ben.userId}`;
+    return { channelId, end: () => ask(service, ada, `DELETE ${member}`) };
+  },
+  "a manager who has closed it isn't one any more": async () => {
+    const role = await newRole(service, community, "Manager", ["channels.visibility"], ben);
+    const channelId = await newDen(community, { kind: "PUBLIC" });
+    const rule = { subject: "everyone", allow: [], deny: ["channels.view"] };
+    await ask(service, ben, `PUT /v1/conversations/${channelId}/overwrites`, rule);
+    const powers = { baseRev: 1, permissions: [] };
+    return { channelId, end: () => ask(service, ada, `PATCH /v1/roles/${role.id}`, powers) };
+  },
   "an admin becomes a member": async () => {
     const member = `PATCH /v1/orgs/${community.orgId}/members/${ben.userId}`;
     await ask(service, ada, member, { role: "ADMIN" });

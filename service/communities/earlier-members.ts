@@ -1,12 +1,15 @@
 /**
  * What earlier versions didn't keep of members. Why somebody was in a channel: whoever had lost the reason stayed. The log and
- * the tickets still know who was added by name; everybody else is there by their rights, or leaves. And who is a program.
+ * the tickets still know who was added by name; everybody else is there by their rights, or leaves. Who is a program.
+ * From whom a role was taken by hand. And whom rules let into channels for longer than there was a reason.
  */
 import { ticketTables } from "../bot-records/tickets";
 import { conversationTables } from "../conversations/tables";
-import { channelsIn } from "../rights/org-members";
+import { channelsIn, endRules } from "../rights/org-members";
 import type { ActivityRecord, ConversationRecord, MemberRecord, OrgRecord, WayIn } from "../rights/records";
+import { orgMemberId } from "../rights/standing";
 import { orgTables } from "../rights/tables";
+import { noteGiven, noteTaken } from "../rights/taken-roles";
 import type { Service } from "../service";
 import { syncChannels } from "./membership";
 
@@ -27,6 +30,35 @@ export function explainEarlierMembers(service: Service): void {
     for (const { id: userId } of service.users.filter(({ isBot }) => isBot === true))
       markBot(service, userId);
   });
+  once("taken-roles", () => {
+    for (const { id } of orgTables(service).orgs.filter(() => true)) learnTakenRoles(service, id);
+  });
+  once("named-rules", () => {
+    for (const org of orgTables(service).orgs.filter(() => true)) endOutlivedRules(service, org);
+  });
+}
+
+/** Those of people who had left, and what managers had kept for themselves when they closed a channel. */
+function endOutlivedRules(service: Service, org: OrgRecord): void {
+  const { categories, members } = orgTables(service);
+  endRules(service, org.id, (userId) => members.get(orgMemberId(org.id, userId)) === undefined);
+  const channels = channelsIn(service, org.id).flatMap(({ channel }) => channel ?? []);
+  const rules = [...categories.listBy("orgId", org.id), ...channels].flatMap(({ overwrites }) => overwrites);
+  const keepers = rules.flatMap(({ subject, kept }) => (kept ? subject.slice("user:".length) : []));
+  syncChannels(service, org, [...new Set(keepers)]);
+}
+
+/** The log names roles as they were called. */
+function learnTakenRoles(service: Service, orgId: string): void {
+  const { activityOfKind, roles, holders } = orgTables(service);
+  const known = roles.listBy("orgId", orgId);
+  for (const { action, target, detail } of activityOfKind.list({ orgId, subject: "role" })) {
+    const role = known.find(({ name }) => name === detail);
+    if (!role || target === null || !service.users.get(target)) continue;
+    const isHeld = holders.get(`${role.id}:${target}`) !== undefined;
+    if (action === "role.unassign" && !isHeld) noteTaken(service, role, target);
+    if (action === "role.assign") noteGiven(service, role.id, target);
+  }
 }
 
 function markBot(service: Service, userId: string): void {

@@ -132,6 +132,25 @@ test("whoever has a role that opens a channel hands it on, and what they set up 
   await expect.poll(async () => (await send(pia, `GET /v1/conversations/${channelId}`)).status).toBe(200);
 });
 
+test("a channel that was closed by archiving its role stays closed to who has the role", async () => {
+  const role = await newRole(service, community, "Crew", [], otto, pia);
+  const channelId = await newPlace("crew", [
+    ["everyone", VIEW, false],
+    [role.id, VIEW, true],
+  ]);
+  const restore = (person: Person) =>
+    send(person, `PATCH /v1/roles/${role.id}`, { baseRev: 2, archived: false });
+  await ask(service, ada, `PATCH /v1/roles/${role.id}`, { baseRev: 1, archived: true });
+  const { roles } = await ask(service, otto, `GET ${org}/roles?includeArchived=true`);
+  const shown = roles.find(({ id }: { id: string }) => id === role.id);
+  expect(shown).toMatchObject({ archived: true, canEdit: true, canHandOn: false });
+  expect((await restore(otto)).status).toBe(403);
+  for (const person of [otto, pia])
+    expect((await send(person, `GET /v1/conversations/${channelId}`)).status).toBe(404);
+  expect((await restore(ada)).status).toBe(200);
+  expect((await send(pia, `GET /v1/conversations/${channelId}`)).status).toBe(200);
+});
+
 test("whoever is kept out by a role doesn't take it off, and brings back one that they have archived", async () => {
   const exile = await newRole(service, community, "Exile", [], otto);
   const crew = await newRole(service, community, "Crew", [], otto);

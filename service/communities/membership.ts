@@ -18,6 +18,7 @@ import type {
 import { type Holder, mayView, type Rights, rightsWithin } from "../rights/rights";
 import { inheritedBy, orgMemberId, type Standing, Standings, standingOf } from "../rights/standing";
 import { orgTables } from "../rights/tables";
+import { noteGiven, wasTaken } from "../rights/taken-roles";
 import type { Service } from "../service";
 
 type NewMember = Pick<OrgMemberRecord, "userId"> & Partial<OrgMemberRecord>;
@@ -47,6 +48,7 @@ export function joinOrg(service: Service, org: OrgRecord, member: NewMember): vo
         userId: joined.userId,
         assignedAt: joined.joinedAt,
       });
+      noteGiven(service, roleId, joined.userId);
     }
     syncChannels(service, org, [joined.userId]);
   });
@@ -55,10 +57,12 @@ export function joinOrg(service: Service, org: OrgRecord, member: NewMember): vo
 /** Those that members of this time get by themselves. */
 export function rolesGivenTo(
   service: Service,
-  { orgId, joinedAt }: Pick<OrgMemberRecord, "orgId" | "joinedAt">,
+  { orgId, joinedAt, userId }: Pick<OrgMemberRecord, "orgId" | "joinedAt" | "userId">,
 ): RoleRecord[] {
   const known = orgTables(service).roles.listBy("orgId", orgId);
-  return known.filter(({ autoAssign }) => isGivenTo(autoAssign, joinedAt));
+  return known.filter(
+    ({ id, autoAssign }) => isGivenTo(autoAssign, joinedAt) && !wasTaken(service, id, userId),
+  );
 }
 
 export function isGivenTo(

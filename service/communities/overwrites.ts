@@ -18,6 +18,7 @@ import {
   type Overwrite,
 } from "../rights/records";
 import {
+  allowedNow,
   communityRights,
   type Holder,
   inheritedOverwrites,
@@ -44,6 +45,8 @@ interface Target {
   standing: Standing;
   rights: Rights;
   overwrites: readonly Overwrite[];
+  /** Such rules for it, without what people had kept for themselves and have lost since. */
+  current(overwrites: readonly Overwrite[]): Overwrite[];
   /** From the outside in: for a channel those of its category, then its own. */
   levels: readonly { label: string; overwrites: readonly Overwrite[] }[];
   /** Whether the right to see it is enough for somebody, or they have been added. Its own overwrites can be others. */
@@ -84,7 +87,10 @@ function categoryTarget(service: Service, id: string, userId: string): Target {
   const category = categories.get(id);
   const standing = category && new Standings(service, userId).in(category.orgId);
   if (!standing) throw new ApiFailure(404, "not_found", "That category isn't there any more.");
-  const { name, overwrites } = category;
+  const { name, orgId } = category;
+  const current = (rules: readonly Overwrite[]) =>
+    currentRules(service, orgId, rules, (one) => rightsWithin(one.rights, one, rules));
+  const overwrites = current(category.overwrites);
   const rights = rightsWithin(standing.rights, standing, overwrites);
   if (!rights.has("channels.view"))
     throw new ApiFailure(404, "not_found", "That category isn't there any more.");
@@ -92,11 +98,12 @@ function categoryTarget(service: Service, id: string, userId: string): Target {
     standing,
     rights,
     overwrites,
+    current,
     levels: [{ label: name, overwrites }],
     isSeenBy: () => true,
     save: (changed) => {
       categories.update(id, { overwrites: changed });
-      return channelsIn(service, category.orgId).filter(({ channel }) => channel?.categoryId === id);
+      return channelsIn(service, orgId).filter(({ channel }) => channel?.categoryId === id);
     },
     noted: { action: "category.access", target: null },
   };
@@ -109,7 +116,13 @@ function channelTarget(service: Service, id: string, userId: string): Target {
   if (!channel || !standing)
     throw new ApiFailure(403, "forbidden", "Only channels have permissions of their own.");
   const category = categoryOf(service, channel.categoryId);
-  const { overwrites } = channel;
+  const current = (rules: readonly Overwrite[]) => {
+    const ruled = { ...conversation, channel: { ...channel, overwrites: [...rules] } };
+    return currentRules(service, standing.org.id, rules, ({ userId }) =>
+      new Standings(service, userId).at(ruled),
+    );
+  };
+  const overwrites = current(channel.overwrites);
   const inherited = {
     label: category?.name ?? "",
     overwrites: inheritedOverwrites(channel, category?.overwrites ?? []),
@@ -118,6 +131,7 @@ function channelTarget(service: Service, id: string, userId: string): Target {
     standing,
     rights: standings.at(conversation),
     overwrites,
+    current,
     levels: [...(category ? [inherited] : []), { label: `#${name}`, overwrites }],
     isSeenBy: (holder, held, own = overwrites) => {
       const place = { kind: channel.kind, overwrites: [...inherited.overwrites, ...own] };
@@ -131,6 +145,22 @@ function channelTarget(service: Service, id: string, userId: string): Target {
   };
 }
 
+/** Whoever looks sees who is let in, and lets others in again by a rule that lasts. */
+function currentRules(
+  service: Service,
+  orgId: string,
+  overwrites: readonly Overwrite[],
+  rightsOf: (standing: Standing) => Rights,
+): Overwrite[] {
+  return overwrites.flatMap((overwrite) => {
+    if (!overwrite.kept) return [overwrite];
+    const holder = new Standings(service, overwrite.subject.slice("user:".length)).in(orgId);
+    const allow = holder ? [...allowedNow(overwrite, holder, rightsOf(holder))] : [];
+    const kept = overwrite.kept.filter((key) => allow.includes(key));
+    return allow.length + overwrite.deny.length > 0 ? [{ ...overwrite, allow, kept }] : [];
+  });
+}
+
 function categoryOf(service: Service, categoryId: string | null): CategoryRecord | undefined {
   return categoryId === null ? undefined : orgTables(service).categories.get(categoryId);
 }
@@ -139,12 +169,18 @@ function change(service: Service, target: Target, changed: Overwrite) {
   const { org, userId } = target.standing;
   checkChange(service, target, changed);
   const { roles } = orgTables(service);
-  // Rules for a role that is gone name nobody. Those for people wait for the day on which they come back.
+  // Rules for a role that is gone name nobody. What people are denied waits for the day on which they come back.
   const others = target.overwrites.filter(({ subject }) => {
     return subject !== changed.subject && (/^(?:everyone$|user:)/.test(subject) || roles.get(subject));
   });
   const isEmpty = changed.allow.length === 0 && changed.deny.length === 0;
-  const overwrites = keepingOwn(target, isEmpty ? others : [...others, changed], changed.subject);
+  // Whoever changes something else about somebody doesn't give them for good what these have only kept.
+  const before = target.overwrites.find(({ subject }) => subject === changed.subject);
+  const kept = before?.kept?.filter((key) => changed.allow.includes(key));
+  const next = kept ? { ...changed, kept } : changed;
+  const overwrites = target.current(
+    keepingOwn(target, isEmpty ? others : [...others, next], changed.subject),
+  );
   if (overwrites.length > MOST_SUBJECTS) {
     throw new ApiFailure(403, "limit_reached", "There are too many rules here.");
   }
@@ -188,9 +224,7 @@ function keepingOwn(
   );
   const isLost = (key: Capability) =>
     !left.has(key) || (key === "channels.view" && !isSeenBy(standing, left, without));
-  const kept = CHANNEL_CAPABILITIES.filter(
-    (key) => (rights.has(key) || before.includes(key)) && isLost(key) && !deny.includes(key),
-  );
+  const kept = CHANNEL_CAPABILITIES.filter((key) => rights.has(key) && isLost(key) && !deny.includes(key));
   if (kept.join() === before.join()) return overwrites;
   if (chosen.length + kept.length + deny.length === 0) return others;
   return [...others, { subject, allow: [...chosen, ...kept], deny, kept }];

@@ -9,6 +9,7 @@ import type { OrgMemberRecord, OrgRecord, RoleHolderRecord, RoleRecord } from ".
 import { OPENING_CHANNELS } from "../rights/rights";
 import { demand, orgMemberId, rolesOf, type Standing, Standings, standingOf } from "../rights/standing";
 import { orgTables } from "../rights/tables";
+import { noteGiven, noteTaken, takenRoleTables, wasTaken } from "../rights/taken-roles";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { ROLE_LIMITS } from "./describe-role";
@@ -87,11 +88,21 @@ export function giveRole(service: Service, org: OrgRecord, role: RoleRecord, use
   }
   service.store.together(() => {
     holders.put({ id: `${role.id}:${userId}`, roleId: role.id, userId, assignedAt: service.now() });
+    noteGiven(service, role.id, userId);
     changeMember(service, org, userId, { roleIds: [...member.roleIds, role.id] });
   });
 }
 
+/** By somebody's hand, so that nothing gives it back by itself. */
 export function takeRole(service: Service, org: OrgRecord, role: RoleRecord, userId: string): void {
+  service.store.together(() => {
+    if (orgTables(service).holders.get(`${role.id}:${userId}`)) noteTaken(service, role, userId);
+    endRole(service, org, role, userId);
+  });
+}
+
+/** For a role that can't be given any more. */
+export function endRole(service: Service, org: OrgRecord, role: RoleRecord, userId: string): void {
   const { members, holders } = orgTables(service);
   const member = members.get(orgMemberId(org.id, userId));
   service.store.together(() => {
@@ -104,11 +115,12 @@ export function takeRole(service: Service, org: OrgRecord, role: RoleRecord, use
 /** For a role that is given automatically. */
 export function giveToAll(service: Service, org: OrgRecord, role: RoleRecord): void {
   const { members, membersOf, holders } = orgTables(service);
-  const isMeant = ({ role: base, roleIds, joinedAt }: OrgMemberRecord) =>
+  const isMeant = ({ role: base, roleIds, joinedAt, userId }: OrgMemberRecord) =>
     base !== "GUEST" &&
     isGivenTo(role.autoAssign, joinedAt) &&
     !roleIds.includes(role.id) &&
-    roleIds.length < ROLE_LIMITS.rolesPerMember;
+    roleIds.length < ROLE_LIMITS.rolesPerMember &&
+    !wasTaken(service, role.id, userId);
   const meant = membersOf.list({ orgId: org.id }).filter(isMeant);
   const assignedAt = service.now();
   service.store.together(() => {
@@ -128,6 +140,7 @@ export function takeFromAll(service: Service, { id, orgId }: RoleRecord): void {
     if (member) members.update(member.id, { roleIds: member.roleIds.filter((other) => other !== id) });
   }
   holdersOf.removeAll({ roleId: id });
+  takenRoleTables(service).takenAs.removeAll({ roleId: id });
 }
 
 /** Whether it would come to restrict somebody who doesn't answer to this member. */

@@ -40,9 +40,14 @@ export function mayHandOn(service: Service, standing: Standing, role: RoleRecord
   return leads(standing) || !reachOfRoles(service, standing).beyond.has(role.id);
 }
 
-/** An archived role reaches all of its holders at once. Whoever has it themselves brings back no more than they had. */
+/**
+ * An archived role reaches all of its holders at once, and may have been archived to close a channel to them. One of them
+ * brings it back only if it was they who archived it.
+ */
 export function mayEndOrRevive(service: Service, standing: Standing, role: RoleRecord): boolean {
-  return mayHandOn(service, standing, role) || (role.archived && standing.member.roleIds.includes(role.id));
+  const { userId, member } = standing;
+  const isOwnStep = role.archived && role.archivedBy === userId && member.roleIds.includes(role.id);
+  return isOwnStep || mayHandOn(service, standing, role);
 }
 
 /** Whether there are channels that people don't see because of it. */

@@ -143,6 +143,7 @@ export function roleRoutes(service: Service): Routes {
         throw new ApiFailure(403, "forbidden", message);
       }
       if (role.archived !== next.archived && !mayEndOrRevive(service, standing, role)) throw beyondPowers();
+      if (role.archived !== next.archived) next.archivedBy = next.archived ? standing.userId : undefined;
       if (role.archived && !next.archived) {
         checkRoom(service, standing.org);
         next.position = lastPosition(service, standing.org);

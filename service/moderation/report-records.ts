@@ -1,6 +1,6 @@
 /** Reports as the service keeps them, and how long. */
 import * as v from "valibot";
-import { REPORT_LIMITS } from "../../contract/communities/report-records";
+import { REPORT_LIMITS, type ReportContent } from "../../contract/communities/report-records";
 import { DAY_MS } from "../../contract/time/durations";
 import type { Service } from "../service";
 
@@ -10,7 +10,7 @@ const optionalText = (longest: number) => v.nullish(v.pipe(v.string(), v.maxLeng
 const moment = v.pipe(v.number(), v.finite());
 
 /** What the reporter shows of a message. */
-export const reportContent = v.object({
+export const toldContent = v.object({
   text: optionalText(REPORT_LIMITS.text),
   sentAt: moment,
   attachments: v.nullish(
@@ -40,7 +40,7 @@ export const reportContent = v.object({
     null,
   ),
 });
-export type ReportContent = v.InferOutput<typeof reportContent>;
+export type ToldContent = v.InferOutput<typeof toldContent>;
 
 export interface ReportRecord {
   id: string;

@@ -1,6 +1,6 @@
 /** Taking reports, and bringing them to those who handle them: a community's moderators, or the service's own team. */
 import * as v from "valibot";
-import { REPORT_LIMITS } from "../../contract/communities/report-records";
+import { REPORT_LIMITS, type ReportContent } from "../../contract/communities/report-records";
 import { cutText } from "../../contract/text/cutting";
 import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
@@ -15,7 +15,7 @@ import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
-import { type ReportContent, type ReportRecord, reportContent, reportTable } from "./report-records";
+import { type ReportRecord, reportTable, type ToldContent, toldContent } from "./report-records";
 import { noteOf } from "./subject";
 import { tellModerators } from "./telling";
 
@@ -32,7 +32,7 @@ const messageReport = v.object({
   ...about,
   conversationId: v.string(),
   messageId: v.string(),
-  content: reportContent,
+  content: toldContent,
 });
 /** Strict, so that a report of a message in which something is wrong doesn't pass for one. */
 const personReport = v.strictObject({ ...about, orgId: v.nullish(v.string(), null) });
@@ -96,8 +96,11 @@ function ofMessage(service: Service, userId: string, report: MessageReport): Sub
   };
 }
 
-/** Nobody puts words into another's mouth: only of a deleted message does the reporter alone know what it said. */
-function said(service: Service, viewer: Viewer, message: MessageRecord, told: ReportContent): ReportContent {
+/**
+ * Nobody puts words into another's mouth. Of a deleted message the reporter alone knows what it said, and one from before
+ * the service kept them is there by their word alone: moderators are told so.
+ */
+function said(service: Service, viewer: Viewer, message: MessageRecord, told: ToldContent): ReportContent {
   const { text = "", attachments = [] } = message.payload;
   const files = attachments
     .slice(0, REPORT_LIMITS.files)
@@ -106,16 +109,23 @@ function said(service: Service, viewer: Viewer, message: MessageRecord, told: Re
     text: cutText(text, REPORT_LIMITS.text) || null,
     attachments: files.length > 0 ? files : null,
   };
-  const context = before(service, viewer, message).flatMap(({ senderUserId, payload, serverTs }) => {
-    return payload.text?.trim()
-      ? [{ senderUserId, text: cutText(payload.text, REPORT_LIMITS.textBefore), sentAt: serverTs }]
-      : [];
+  const context = before(service, viewer, message).flatMap((earlier) => {
+    const { senderUserId, payload, serverTs: sentAt } = earlier;
+    if (!payload.text?.trim()) return [];
+    return [
+      { senderUserId, text: cutText(payload.text, REPORT_LIMITS.textBefore), sentAt, ...claimOf(earlier) },
+    ];
   });
   return {
     ...(message.deleted ? told : own),
+    ...claimOf(message),
     sentAt: message.serverTs,
     context: context.length > 0 ? context : null,
   };
+}
+
+function claimOf({ deleted, importedBy }: MessageRecord) {
+  return (deleted || importedBy !== null) && { claimed: true };
 }
 
 function before(service: Service, viewer: Viewer, message: MessageRecord): MessageRecord[] {

@@ -79,11 +79,55 @@ test("nobody is reported for what somebody else has said, or where the reporter 
   expect(await refused(cleo, ofMessage(messageId))).toBe("message_not_found");
   // It doesn't become a report of the person either, without a word of the message.
   expect(await refused(cleo, ofMessage(messageId, { content: null }))).toBe("invalid_request");
+  const elsewhere = await newCommunity(service, ben, "Dan");
+  const secret = await say(service, ben, elsewhere.channels.general ?? "", "Among friends");
+  for (const unseen of [secret, "no-such-message"]) {
+    expect(await refused(cleo, ofMessage(unseen))).toBe("message_not_found");
+  }
   const stranger = await newPerson(service, "Stranger");
   const own = await say(service, ben, general, "Hi");
   expect(await refused(stranger, ofMessage(own))).toBe("not_found");
   const person = { targetUserId: ben.userId, reason: "spam", orgId: community.orgId };
   expect(await refused(stranger, person)).toBe("not_found");
+});
+
+test("what only the reporter says somebody wrote is marked as such", async () => {
+  const bring = async (id: string, text: string, serverTs: number) => {
+    const payload = { type: "text", text };
+    const said = { id, conversationId: general, senderUserId: ben.userId, cls: "message", payload };
+    const items = [{ ...said, sentAt: serverTs, serverTs }];
+    expect(await ask(service, cleo, "POST /v2/messages/import", { items })).toMatchObject({ added: 1 });
+    return id;
+  };
+  const own = await say(service, ben, general, "Buy my pots");
+  await service.pass(10);
+  const brought = await bring("brought-1", "I hate you all", Date.now() + 5);
+  const deleted = await say(service, ben, general, "Sorry, wrong channel");
+  await say(service, ben, general, { type: "delete", target: deleted });
+  const file = { name: "threat.txt", size: 1, sha256: null };
+  const roads = [
+    { messageId: own, text: "Buy my pots", claimed: undefined },
+    { messageId: brought, text: "I hate you all", claimed: true },
+    { messageId: deleted, text: content.text, attachments: [file], claimed: true },
+  ];
+  for (const { messageId } of roads)
+    await report(
+      cleo,
+      ofMessage(messageId, { content: { ...content, attachments: [file], claimed: false } }),
+    );
+  const listed = await reports();
+  for (const { messageId, text, attachments = null, claimed } of roads) {
+    const shown = listed.find((known) => known.messageId === messageId)?.content;
+    expect(shown).toMatchObject({ text, attachments });
+    expect([text, shown?.claimed]).toEqual([text, claimed]);
+  }
+  // The same holds of what was said before it.
+  const before = listed.find((known) => known.messageId === deleted)?.content?.context;
+  expect(before?.slice(-2)).toEqual([
+    expect.objectContaining({ text: "Buy my pots" }),
+    expect.objectContaining({ text: "I hate you all", claimed: true }),
+  ]);
+  expect(before?.at(-2)).not.toHaveProperty("claimed");
 });
 
 test("a moderator handles no report about themselves, and none that another has handled", async () => {

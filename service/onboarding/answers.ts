@@ -5,7 +5,7 @@ import {
   ONBOARDING_LIMITS,
 } from "../../contract/communities/onboarding-settings";
 import { signedInUser } from "../accounts/sessions";
-import { giveRole, takeRole } from "../communities/role-holders";
+import { endRole, giveRole, takeRole } from "../communities/role-holders";
 import { announceConversation, announceTo } from "../conversations/announce";
 import { letIn } from "../conversations/membership";
 import { ApiFailure } from "../failure";
@@ -17,6 +17,7 @@ import {
   firstStepsTables,
   mustFinish,
   type Question,
+  type QuestionOption,
   questionsOf,
   stepsOf,
 } from "../rights/first-steps";
@@ -24,6 +25,7 @@ import { announceOrg, limitOwnChanges } from "../rights/org-members";
 import type { ConversationRecord } from "../rights/records";
 import { type Standing, Standings, standingIn } from "../rights/standing";
 import { orgTables, placeTables } from "../rights/tables";
+import { wasTaken } from "../rights/taken-roles";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { givenBy } from "./questions";
@@ -80,15 +82,21 @@ function answer(service: Service, standing: Standing, chosen: ReadonlySet<string
   if (role === "GUEST") throw new ApiFailure(403, "forbidden", "Guests can't have roles here.");
   checkSingle(prompts, chosen);
   const steps = stepsOf(service, standing);
-  const options = prompts.flatMap((prompt) => prompt.options).filter(({ id }) => chosen.has(id));
-  const { roles, channels } = givenBy(service, standing, options);
+  const known = prompts.flatMap((prompt) => prompt.options);
+  const wasChosen = ({ id }: QuestionOption) => steps.answers?.includes(id) === true;
+  const options = known.filter(({ id }) => chosen.has(id));
+  const newRoleIds = roleIdsOf(options.filter((option) => !wasChosen(option)));
+  const givenUpIds = roleIdsOf(known.filter((option) => wasChosen(option) && !chosen.has(option.id)));
+  const { roles: offered, channels } = givenBy(service, standing, options);
+  // What somebody has taken away comes back with a new answer, and not with one that was there before.
+  const roles = offered.filter(({ id }) => newRoleIds.includes(id) || !wasTaken(service, id, userId));
   const isGone = (id: string) => ![...roles, ...channels].some((given) => given.id === id);
 
   const left = steps.channelIds.filter(isGone);
   const opened = service.store.together(() => {
     for (const id of steps.roleIds.filter(isGone)) {
       const before = orgTables(service).roles.get(id);
-      if (before) takeRole(service, org, before, userId);
+      if (before) (givenUpIds.includes(id) ? takeRole : endRole)(service, org, before, userId);
     }
     for (const one of roles) giveRole(service, org, one, userId);
     for (const id of left) leaveChannel(service, id, userId);
@@ -107,6 +115,9 @@ function answer(service: Service, standing: Standing, chosen: ReadonlySet<string
   for (const id of left) announceTo(service, id, [userId]);
   announceOrg(service, org.id);
 }
+
+const roleIdsOf = (options: readonly QuestionOption[]) =>
+  options.flatMap(({ roles }) => roles.map(({ id }) => id));
 
 function checkSingle(prompts: readonly Question[], chosen: ReadonlySet<string>): void {
   const isDouble = ({ single, options }: Question) =>

@@ -175,6 +175,42 @@ test("answers give roles and open channels, and other answers take back what the
   expect((await questions()).answered).toEqual([]);
 });
 
+test("what somebody has taken by hand comes back with a new answer, but not with one that was given before", async () => {
+  const cooks = await newRole(service, community, "Cooks", []);
+  const options = [
+    option("Cook", { roleIds: [cooks.id] }),
+    option("Eat"),
+    option("Bake", { roleIds: [cooks.id] }),
+  ];
+  await saveQuestions([question("What do you do?", options)]);
+  const [cook, eat, bake] = (await questions()).prompts[0].options.map(({ id }: { id: string }) => id);
+  const answer = async (...optionIds: string[]) => {
+    await ask(service, ben, `POST ${place}/onboarding/answers`, { optionIds });
+    return (await ask(service, ben, `GET ${place}`)).myRoles.length > 0;
+  };
+  const take = () => ask(service, ada, `DELETE /v1/roles/${cooks.id}/members/${ben.userId}`);
+
+  expect(await answer(cook)).toBe(true);
+  await take();
+  expect(await answer(cook, eat)).toBe(false);
+  expect(await answer(cook, eat)).toBe(false);
+  expect(await answer(cook, bake)).toBe(true);
+  await take();
+  expect(await answer(eat)).toBe(false);
+  expect(await answer(cook)).toBe(true);
+
+  // Nobody has taken what only couldn't be given for a while.
+  const archive = async (archived: boolean) => {
+    const { roles } = await ask(service, ada, `GET ${place}/roles?includeArchived=true`);
+    const { rev: baseRev } = roles.find(({ id }: { id: string }) => id === cooks.id);
+    await ask(service, ada, `PATCH /v1/roles/${cooks.id}`, { baseRev, archived });
+  };
+  await archive(true);
+  expect(await answer(cook, eat)).toBe(false);
+  await archive(false);
+  expect(await answer(cook, eat)).toBe(true);
+});
+
 test("an answer gives no role that whoever chose it may not hand out, now or later", async () => {
   const editors = await newRole(service, community, "Editors", ["roles.assign", "messages.manage"]);
   const leaders = await newRole(service, community, "Leaders", ["members.ban"]);

@@ -27,7 +27,16 @@ export function rulesAfterMove(
     if (isSame(rules, inherited)) continue;
     for (const [subject, isAllowed] of rules) result.get(subject)?.[isAllowed ? "allow" : "deny"].push(key);
   }
-  return [...result.values()].filter(({ allow, deny }) => allow.length + deny.length > 0);
+  const left = [...result.values()].filter(({ allow, deny }) => allow.length + deny.length > 0);
+  return left.map((rule) => ({ ...rule, ...keptIn(rule, all) }));
+}
+
+/** What somebody had only kept for themselves doesn't become theirs by a move. */
+function keptIn({ subject, allow }: Overwrite, sources: readonly Overwrite[]): Pick<Overwrite, "kept"> {
+  const sourceOf = (key: Capability) =>
+    sources.find((source) => source.subject === subject && source.allow.includes(key));
+  const kept = allow.filter((key) => sourceOf(key)?.kept?.includes(key));
+  return kept.length > 0 ? { kept } : {};
 }
 
 function rulesOn(key: Capability, overwrites: readonly Overwrite[]): Rules {

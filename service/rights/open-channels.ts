@@ -1,9 +1,10 @@
 /** Which channels are for everybody. What is said elsewhere stays there, whoever would carry it out. */
 import type { Service } from "../service";
 import type { Capability } from "./capabilities";
+import { withoutAllowed } from "./named-rules";
 import type { ChannelSettings, ConversationRecord, OrgRecord, Overwrite } from "./records";
-import { communityRights, mayView, rightsWithin } from "./rights";
-import { everyonePermissions, inheritedBy } from "./standing";
+import { communityRights, type Holder, mayView, type Rights, rightsWithin } from "./rights";
+import { everyonePermissions, inheritedBy, type Standing } from "./standing";
 import { orgTables } from "./tables";
 
 /** Whether every new member sees a channel, without any role. The outer of two levels of rules comes first. */
@@ -13,11 +14,23 @@ export function isOpenUnder(
   levels: readonly (readonly Overwrite[])[],
 ): boolean {
   const newcomer = { userId: "", role: "MEMBER", roles: [] } as const;
-  const rights = levels.reduce(
-    (held, overwrites) => rightsWithin(held, newcomer, overwrites),
-    communityRights(newcomer, everyone),
-  );
-  return mayView({ kind, overwrites: levels.flat() }, newcomer, rights, undefined);
+  return isOpenFor({ ...newcomer, rights: communityRights(newcomer, everyone) }, kind, levels);
+}
+
+function isOpenFor(
+  holder: Holder & { rights: Rights },
+  kind: ChannelSettings["kind"],
+  levels: readonly (readonly Overwrite[])[],
+): boolean {
+  const rights = levels.reduce((held, overwrites) => rightsWithin(held, holder, overwrites), holder.rights);
+  return mayView({ kind, overwrites: levels.flat() }, holder, rights, undefined);
+}
+
+/** Whether a member sees a channel also when nothing there names them: by their place or a role, or with everybody. */
+export function isOpenToMember(service: Service, standing: Standing, channel: ChannelSettings): boolean {
+  const levels = [inheritedBy(orgTables(service), channel), channel.overwrites];
+  const unnamed = levels.map((overwrites) => withoutAllowed(overwrites, (id) => id === standing.userId));
+  return isOpenFor(standing, channel.kind, unnamed);
 }
 
 export function isOpenToNewcomers(

@@ -1,7 +1,9 @@
 /** Who is in a community, how all of them are told of a change, and how somebody leaves. */
+import { isDeepStrictEqual } from "node:util";
 import type { Service } from "../service";
 import { memberId } from "./access";
 import type { Capability } from "./capabilities";
+import { channelWithout, type IsOut, withoutAllowed } from "./named-rules";
 import type { BaseRole, ConversationRecord } from "./records";
 import { orgMemberId } from "./standing";
 import { orgTables, placeTables } from "./tables";
@@ -54,9 +56,23 @@ export function leaveOrg(service: Service, orgId: string, userId: string): void 
     members.remove(member.id);
     const everyone = orgs.get(orgId)?.everyone;
     if (everyone?.taken?.by === userId) orgs.update(orgId, { everyone: { ...everyone, taken: undefined } });
-    const channelMembers = placeTables(service).members;
-    for (const { id } of channelsIn(service, orgId)) channelMembers.remove(memberId(id, userId));
+    const { channelsOf, members: channelMembers } = placeTables(service);
+    for (const id of channelsOf.ids({ orgId })) channelMembers.remove(memberId(id, userId));
+    endRules(service, orgId, (id) => id === userId);
   });
+}
+
+/** For people who aren't in the community any more. */
+export function endRules(service: Service, orgId: string, isOut: IsOut): void {
+  const { categories } = orgTables(service);
+  for (const { id, overwrites } of categories.listBy("orgId", orgId)) {
+    const left = withoutAllowed(overwrites, isOut);
+    if (!isDeepStrictEqual(left, overwrites)) categories.update(id, { overwrites: left });
+  }
+  for (const { id, channel } of channelsIn(service, orgId)) {
+    const left = channel && channelWithout(channel, isOut);
+    if (!isDeepStrictEqual(left, channel)) placeTables(service).conversations.update(id, { channel: left });
+  }
 }
 
 export function countPeople(

@@ -72,6 +72,8 @@ export interface RoleRecord {
   mentionable: boolean;
   autoAssign: { mode: "none" | "everyone" | "joined_before"; before: number | null };
   archived: boolean;
+  /** Whoever has archived it may take that back. */
+  archivedBy?: string;
   position: number;
   rev: number;
 }

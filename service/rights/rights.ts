@@ -67,16 +67,59 @@ export function rightsWithin(rights: Rights, holder: Holder, overwrites: readonl
   if (overwrites.length === 0 || leads(holder)) return rights;
   const result = new Set(rights);
   const roleIds = new Set(holder.roles.map(({ id }) => id));
+  const own = overwrites.find(({ subject }) => subject === `user:${holder.userId}`);
   const steps = [
     overwrites.filter(({ subject }) => subject === "everyone"),
     overwrites.filter(({ subject }) => roleIds.has(subject)),
-    overwrites.filter(({ subject }) => subject === `user:${holder.userId}`),
+    own ? [own] : [],
   ];
   for (const step of steps) {
-    for (const { allow } of step) for (const key of allow) result.add(key);
+    for (const overwrite of step) for (const key of givenBy(overwrite)) result.add(key);
     for (const { deny } of step) for (const key of deny) result.delete(key);
   }
+  if (own?.kept) {
+    const given = new Set([...rights, ...steps.flat().flatMap(givenBy)]);
+    for (const key of stillKept(own, holder, given, result)) result.add(key);
+  }
   return withinRole(result, holder);
+}
+
+/** Without what somebody has kept for themselves. */
+function givenBy({ allow, kept }: Overwrite): readonly Capability[] {
+  return kept ? allow.filter((key) => !kept.includes(key)) : allow;
+}
+
+/**
+ * What somebody kept when they took it from others goes with the right that it came from: they would have to hold it but for
+ * the rules of this place, and still decide about these.
+ */
+function stillKept(
+  { allow, deny, kept = [] }: Overwrite,
+  holder: Holder,
+  given: Rights,
+  left: Rights,
+): readonly Capability[] {
+  const own = allow.filter((key) => kept.includes(key) && given.has(key) && !deny.includes(key));
+  return own.includes("channels.visibility") || decidesAccess(holder, left) ? own : [];
+}
+
+/** A time-out takes this right for a while, and yet no channel that somebody sees by it. */
+function decidesAccess({ roles, lost = [] }: Holder, rights: Rights): boolean {
+  const key = "channels.visibility";
+  return (
+    rights.has(key) || (lost.includes(key) && roles.some(({ permissions }) => permissions.includes(key)))
+  );
+}
+
+/** What a rule that names somebody allows them as long as these are their rights there. */
+export function allowedNow(
+  { allow, kept }: Overwrite,
+  holder: Holder,
+  rights: Rights,
+): readonly Capability[] {
+  if (!kept) return allow;
+  const isDeciding = decidesAccess(holder, rights);
+  return allow.filter((key) => !kept.includes(key) || (isDeciding && rights.has(key)));
 }
 
 function withinRole(rights: Set<Capability>, { role, lost = [] }: Holder): Rights {
@@ -91,8 +134,8 @@ export function inheritedOverwrites(
 ): readonly Overwrite[] {
   if (kind !== "PRIVATE") return overwrites;
   const withoutView = (keys: readonly Capability[]) => keys.filter((key) => key !== "channels.view");
-  return overwrites.map(({ subject, allow, deny }) => {
-    return { subject, allow: withoutView(allow), deny: withoutView(deny) };
+  return overwrites.map((overwrite) => {
+    return { ...overwrite, allow: withoutView(overwrite.allow), deny: withoutView(overwrite.deny) };
   });
 }
 
@@ -106,7 +149,11 @@ export const KEEPING_ORDER = [
 ] as const;
 
 /** What decides about who is in which channels. */
-export const OPENING_CHANNELS: readonly Capability[] = ["channels.view", ...KEEPING_ORDER];
+export const OPENING_CHANNELS: readonly Capability[] = [
+  "channels.view",
+  "channels.visibility",
+  ...KEEPING_ORDER,
+];
 
 export function keepsOrder({ rights }: { rights: Rights }): boolean {
   return KEEPING_ORDER.some((key) => rights.has(key));
@@ -125,14 +172,17 @@ export function mayView(
   if (leads(holder)) return true;
   if (!rights.has("channels.view")) return false;
   const isOpen = kind !== "PRIVATE" && holder.role !== "GUEST";
-  return isOpen || hasWayIn(member?.wayIn, rights) || isNamed(overwrites, holder);
+  return isOpen || hasWayIn(member?.wayIn, rights) || isNamed(overwrites, holder, rights);
 }
 
 function hasWayIn(wayIn: MemberRecord["wayIn"], rights: Rights): boolean {
   return wayIn === "added" || (wayIn === "helping" && keepsOrder({ rights }));
 }
 
-function isNamed(overwrites: readonly Overwrite[], { userId, roles }: Holder): boolean {
-  const subjects = new Set([`user:${userId}`, ...roles.map(({ id }) => id)]);
-  return overwrites.some(({ subject, allow }) => subjects.has(subject) && allow.includes("channels.view"));
+function isNamed(overwrites: readonly Overwrite[], holder: Holder, rights: Rights): boolean {
+  const subjects = new Set([`user:${holder.userId}`, ...holder.roles.map(({ id }) => id)]);
+  return overwrites.some(
+    (overwrite) =>
+      subjects.has(overwrite.subject) && allowedNow(overwrite, holder, rights).includes("channels.view"),
+  );
 }

@@ -48,9 +48,9 @@ const BUILT_IN: Readonly<Record<string, Ask>> = {
     const options = words.split(/[,|]/).flatMap((option) => option.trim() || []);
     return options.length < 2 ? "Give me a choice: !choose tea, coffee" : `I'd take ${pick(options)}.`;
   },
-  afk: ({ service, orgId }, words, { id: toldIn, senderUserId: userId }) => {
-    const reason = cutText(words, LONGEST_REASON);
-    awayTable(service).put({ id: `${orgId}:${userId}`, orgId, userId, reason, toldIn });
+  afk: ({ service, orgId }, _, event) => {
+    const { id: toldIn, senderUserId: userId } = event;
+    awayTable(service).put({ id: `${orgId}:${userId}`, orgId, userId, reason: reasonIn(event), toldIn });
     return "I'll tell whoever mentions you. You're back as soon as you write.";
   },
   /** Nobody has to know which bot answers what. */
@@ -89,6 +89,17 @@ function run(bot: BotAtWork, event: EventRecord, { name, words }: Command): void
       mentions: own.response.includes("{user}") ? [senderUserId] : [],
     }));
   }
+}
+
+function reasonIn(event: EventRecord): string {
+  const { name, words = "" } = commandIn(event) ?? {};
+  return name === "afk" ? cutText(words, LONGEST_REASON) : "";
+}
+
+/** Whoever mentions them is told what the message says now. */
+export function followReason(service: Service, message: EventRecord): void {
+  const away = awayTable(service).find(({ toldIn }) => toldIn === message.id);
+  if (away) awayTable(service).update(away.id, { reason: reasonIn(message) });
 }
 
 function tellWhoIsAway(bot: BotAtWork, event: EventRecord): void {

@@ -14,6 +14,7 @@ import { announceOrg } from "../../rights/org-members";
 import type { RoleRecord } from "../../rights/records";
 import { orgMemberId } from "../../rights/standing";
 import { orgTables } from "../../rights/tables";
+import { wasTaken } from "../../rights/taken-roles";
 import { say } from "../speaking";
 import { attempt, type BotAtWork, type BotWork, type Check } from "./at-work";
 import { checkChannel } from "./channels";
@@ -83,7 +84,7 @@ function cheer(bot: BotAtWork, { conversationId, senderUserId, payload }: EventR
   });
 }
 
-/** Also what couldn't be given at an earlier level. */
+/** Also what couldn't be given at an earlier level, but nothing that somebody has taken away. */
 function reward(bot: BotAtWork, userId: string, level: number): void {
   const { service, orgId } = bot;
   const { orgs, members } = orgTables(service);
@@ -91,8 +92,9 @@ function reward(bot: BotAtWork, userId: string, level: number): void {
   const member = members.get(orgMemberId(orgId, userId));
   // Guests can't have roles.
   if (!org || !member || member.role === "GUEST") return;
-  const earned = settingsOf(bot).roleRewards.filter((one) => one.level <= level);
-  for (const { roleId } of earned.filter((one) => !member.roleIds.includes(one.roleId))) {
+  const isDue = ({ roleId, level: from }: RoleReward) =>
+    from <= level && !member.roleIds.includes(roleId) && !wasTaken(service, roleId, userId);
+  for (const { roleId } of settingsOf(bot).roleRewards.filter(isDue)) {
     attempt(bot, "Role reward", () => {
       const role = givableRole(bot, roleId);
       if (!role) throw new ApiFailure(403, "bot_role_not_givable", "That role can't be given any more.");

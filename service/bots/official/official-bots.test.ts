@@ -116,6 +116,16 @@ test("commands are answered for people, and never for bots", async () => {
   await say(service, ben, general(), "!afk lunch");
   await say(service, ada, general(), { type: "text", text: "@ben?", mentions: [ben.userId] });
   await seen("Ben is away: lunch");
+
+  // What he takes out of it isn't said again either.
+  const told = await say(service, ben, general(), "!afk seeing Dr Quince");
+  const isAway = async (text: string) => {
+    await say(service, ben, general(), { type: "edit", target: told, text });
+    await say(service, ada, general(), { type: "text", text: "@ben?", mentions: [ben.userId] });
+    return (await textsIn(service, ada, general())).at(-1);
+  };
+  expect(await isAway("!afk out")).toBe("Ben is away: out");
+  expect(await isAway("Bye")).toBe("Ben is away");
 });
 
 test("levels are counted, cheered and rewarded, as far as whoever set that up could give the role", async () => {

@@ -2,6 +2,7 @@
 import { withBotDefaults } from "../../../contract/bots/official/bot-settings";
 import { ORIGIN } from "../../../contract/deployment";
 import { EMBED_LIMITS } from "../../../contract/messages/embed-limits";
+import type { MessagePayload } from "../../../contract/messages/message-payload";
 import { cutText } from "../../../contract/text/cutting";
 import { bareEmoji } from "../../../contract/text/emoji";
 import { changeAs } from "../../conversations/messages/program-posts";
@@ -20,8 +21,16 @@ import { nameIn } from "./commands";
 
 const USUAL_STARS = ["⭐", "🌟"];
 const GOLD = 0xe0b040;
-/** What can change who sees a channel. */
-const CLOSING = ["channel.access", "channel.order", "category.access", "category.delete", "role.update"];
+/** What can change who sees a channel. It may also be archived in the same step. */
+const CLOSING = [
+  "channel.access",
+  "channel.archive",
+  "channel.restore",
+  "channel.order",
+  "category.access",
+  "category.delete",
+  "role.update",
+];
 
 interface StarredRecord {
   /** Of the message that people like. */
@@ -107,6 +116,18 @@ function show(
   });
 }
 
+/** Edited words follow, also when the bot has been turned off meanwhile. */
+export function followStarred(service: Service, message: MessageRecord): void {
+  const known = starredTable(service).starred.get(message.id);
+  if (!known) return;
+  const channel = conversationTables(service).conversations.get(known.channelId);
+  if (!channel || !isOpenToAll(service, channel)) takeDown(service, known);
+  else {
+    const embeds = [boxOf(service, known.orgId, message)];
+    changePost(service, known, ({ text, buttons }) => ({ type: "edit", text, embeds, buttons }));
+  }
+}
+
 /** Deleted words don't stay in public, also when the bot has been turned off meanwhile. */
 export function forgetStarred(service: Service, { id }: Pick<MessageRecord, "id">): void {
   const known = starredTable(service).starred.get(id);
@@ -132,31 +153,40 @@ export function forgetSomeStarredIn(service: Service, channelId: string): boolea
   return some.length === TAKEN_DOWN_AT_ONCE;
 }
 
-function takeDown(service: Service, { id, postId }: StarredRecord): void {
-  const { messages, conversations } = conversationTables(service);
-  const post = messages.get(postId);
-  const place = post && conversations.get(post.conversationId);
+function takeDown(service: Service, known: StarredRecord): void {
   service.store.together(() => {
-    starredTable(service).starred.remove(id);
-    if (!place || post.deleted) return;
-    changeAs(service, place, post.senderUserId, post, { payload: { type: "delete", target: postId } });
+    starredTable(service).starred.remove(known.id);
+    changePost(service, known, () => ({ type: "delete" }));
   });
 }
 
-function describe(
-  bot: BotAtWork,
-  { name }: ConversationRecord,
-  { id, conversationId, senderUserId, payload }: MessageRecord,
-  stars: number,
-) {
-  const author = nameIn(bot.service, bot.orgId, senderUserId) ?? "Somebody who left";
+/** Whatever the bot may do by now. */
+function changePost(
+  service: Service,
+  { postId }: StarredRecord,
+  changeOf: (shown: MessagePayload) => MessagePayload,
+): void {
+  const { messages, conversations } = conversationTables(service);
+  const post = messages.get(postId);
+  const place = post && conversations.get(post.conversationId);
+  if (!place || post.deleted) return;
+  const payload = { ...changeOf(post.payload), target: postId };
+  changeAs(service, place, post.senderUserId, post, { payload });
+}
+
+function describe(bot: BotAtWork, { name }: ConversationRecord, message: MessageRecord, stars: number) {
+  const url = `${ORIGIN}/m/${message.conversationId}/${message.id}`;
+  return {
+    text: `${starsOf(bot)[0]} ${stars} · #${name}`,
+    embeds: [boxOf(bot.service, bot.orgId, message)],
+    buttons: [{ kind: "link", label: "Go to the message", url }],
+  };
+}
+
+function boxOf(service: Service, orgId: string, { senderUserId, payload }: MessageRecord) {
+  const author = nameIn(service, orgId, senderUserId) ?? "Somebody who left";
   const files = (payload.attachments ?? []).map((file) => `📎 ${file.name}`);
   const words = [payload.text, ...files].filter(Boolean).join("\n");
   const description = cutText(words, EMBED_LIMITS.description);
-  const url = `${ORIGIN}/m/${conversationId}/${id}`;
-  return {
-    text: `${starsOf(bot)[0]} ${stars} · #${name}`,
-    embeds: [{ author: { name: author }, description, color: GOLD }],
-    buttons: [{ kind: "link", label: "Go to the message", url }],
-  };
+  return { author: { name: author }, description, color: GOLD };
 }

@@ -5,7 +5,7 @@ import { placeTables } from "../../rights/tables";
 import type { Store } from "../../store/store";
 import { turnOnBot } from "../../testing/bots";
 import { request } from "../../testing/client";
-import { newPerson } from "../../testing/people";
+import { newPerson, type Person } from "../../testing/people";
 import { editRecords } from "../../testing/records";
 import { serviceForFile } from "../../testing/running";
 import { ask, newCommunity } from "../../testing/talk";
@@ -53,4 +53,18 @@ test("a ticket isn't among the busiest channels, and is open again once its chan
   expect(await listed()).toBe(1);
   await ask(service, ada, close);
   expect((await request(service.origin, close, {}, ada.token)).code).toBe("ticket_closed");
+});
+
+test("whoever left with an open ticket doesn't find it again when they come back, and opens another", async () => {
+  const community = await newCommunity(service, await newPerson(service, "Cem"), "Dora");
+  const [dora] = community.members as [Person];
+  await turnOnBot(service, community, "tickets");
+  const place = `/v1/orgs/${community.orgId}`;
+  const open = () => ask(service, dora, `POST ${place}/tickets`, { about: "Help", notABugReport: true });
+  const { ticket } = await open();
+  await expect(open()).rejects.toThrow("ticket_limit");
+  await ask(service, dora, `DELETE ${place}/members/${dora.userId}`);
+  await ask(service, community.owner, `POST ${place}/members`, { userIds: [dora.userId] });
+  await expect(ask(service, dora, `GET /v1/conversations/${ticket.channelId}`)).rejects.toThrow("not_found");
+  await open();
 });

@@ -94,7 +94,7 @@ export function applyChange(service: Service, event: EventRecord, target: Messag
   const pins = shelfOf(target.conversationId, "pins");
   switch (payload.type) {
     case "edit":
-      changeText(service, target, payload);
+      changeContent(service, target, payload);
       break;
     case "delete":
       clearMessage(service, target);
@@ -106,13 +106,19 @@ export function applyChange(service: Service, event: EventRecord, target: Messag
   note(service, event, target.id, kindOf(payload), takesBack(payload));
 }
 
-function changeText(service: Service, target: MessageRecord, { text, mentions }: MessagePayload): void {
-  const payload = { ...target.payload, text, mentions: mentions ?? target.payload.mentions };
-  const changed = { ...target, payload };
+/** People change the text alone, programs also their boxes and the like. */
+function changeContent(
+  service: Service,
+  target: MessageRecord,
+  { type: _, target: __, ...said }: MessagePayload,
+): void {
+  const mentions = said.mentions ?? target.payload.mentions;
+  const changed = { ...target, payload: { ...target.payload, ...said, mentions } };
   removeWords(service, target);
   conversationTables(service).messages.put(changed);
   addWords(service, changed);
   keepMentions(service, changed, target);
+  for (const area of service.areas) area.followEdit?.(service, changed);
 }
 
 function kindOf({ type, emoji = "" }: MessagePayload): string {

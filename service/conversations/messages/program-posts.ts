@@ -6,7 +6,7 @@ import type { Service } from "../../service";
 import { audienceOf } from "../audience";
 import { queueUp } from "../queue";
 import type { EventRecord, MessageRecord } from "../records";
-import { conversationTables, nextTime } from "../tables";
+import { nextTime } from "../tables";
 import { calledByRole } from "./called-roles";
 import { applyChange } from "./changes";
 import { keepControl, keepMessage } from "./keep-message";
@@ -37,7 +37,7 @@ export function postAs(
   return message;
 }
 
-/** The payload names the message. What an edit says of boxes and the like is kept in the message itself. */
+/** The payload names the message. */
 export function changeAs(
   service: Service,
   conversation: ConversationRecord,
@@ -50,10 +50,6 @@ export function changeAs(
     const event = eventOf(service, conversation, senderId, { id: newId("msg"), payload, saidFor });
     keepControl(service, event);
     applyChange(service, event, target);
-    if (payload.type === "edit") {
-      const { type: _, target: __, ...said } = payload;
-      conversationTables(service).messages.update(target.id, { payload: { ...target.payload, ...said } });
-    }
     along?.(target);
     return queueForAll(service, conversation, event);
   });

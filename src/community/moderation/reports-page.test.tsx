@@ -16,6 +16,29 @@ const report = (id: string, targetId: string) => ({
   target: { id: targetId, username: targetId, displayName: targetId },
 });
 
+test("words that only the reporter vouches for say so, and others don't", async () => {
+  const said = (text: string, claimed?: boolean) => ({ senderUserId: "ben", text, sentAt: 1, claimed });
+  const content = (text: string, claimed?: boolean) => ({
+    ...said(text, claimed),
+    context: [said("Kept before"), said("Told before", true)],
+  });
+  const reports = [
+    { ...report("r1", "ben"), content: content("Kept") },
+    { ...report("r2", "ben"), content: content("Told", true) },
+    // Nobody says anything about what was deleted.
+    { ...report("r3", "ben"), content: { text: null, sentAt: 1, claimed: true } },
+  ];
+  await renderSignedIn(<ReportsPage title="Reports" detail={detail} />, {
+    answers: { "GET /v1/orgs/o1/reports": { reports, open: 3 } },
+  });
+  await screen.findByText("Kept");
+  const [kept, told, silent] = screen.getAllByRole("article").map(({ textContent }) => textContent);
+  expect(kept).toMatch(/Someone: Kept before.*Someone \(claimed by the reporter\): Told before/);
+  expect(kept).not.toContain("Claimed by the reporter:");
+  expect(told).toContain("Claimed by the reporter:Told");
+  expect(silent).not.toContain("Claimed");
+});
+
 test("what is written about a report outlasts a look at the closed ones, and goes along with the decision", async () => {
   let open = [report("r1", "ben"), report("r2", "me")];
   const { requests } = await renderSignedIn(<ReportsPage title="Reports" detail={detail} />, {

@@ -133,20 +133,21 @@ function describeOutcome({ status, handledBy, handledNote }: ReportRecord): stri
   return handledNote ? `${line} · ${handledNote}` : line;
 }
 
-function Content({ content: { text, attachments, context } }: { content: ReportContent }) {
+function Content({ content: { text, attachments, context, claimed } }: { content: ReportContent }) {
   return (
     <>
       {context && (
         <div className="case-card-context">
           <h3>Before it</h3>
-          {context.map(({ senderUserId, text: said }, place) => (
+          {context.map(({ text: said, ...speaker }, place) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a report doesn't change any more
             <p key={place} dir="auto">
-              <Speaker userId={senderUserId} /> {said}
+              <Speaker {...speaker} /> {said}
             </p>
           ))}
         </div>
       )}
+      {claimed && (text || attachments) && <p className="faint">Claimed by the reporter:</p>}
       {text && (
         <blockquote className="case-card-text" dir="auto">
           {text}
@@ -163,9 +164,12 @@ function Content({ content: { text, attachments, context } }: { content: ReportC
   );
 }
 
-function Speaker({ userId }: { userId: string }) {
-  const user = useAppState(({ users }) => users[userId]);
+function Speaker({ senderUserId, claimed }: { senderUserId: string; claimed?: boolean }) {
+  const user = useAppState(({ users }) => users[senderUserId]);
+  const name = user?.displayName ?? "Someone";
   return (
-    <strong className={user && nameToneClass(user.avatarColor)}>{user?.displayName ?? "Someone"}:</strong>
+    <strong className={user && nameToneClass(user.avatarColor)}>
+      {claimed ? `${name} (claimed by the reporter):` : `${name}:`}
+    </strong>
   );
 }

@@ -74,9 +74,10 @@ export function useOverwriteChanges(orgId: string, target: OverwriteTarget, load
     const change: OverwriteChange = (newest) => channelViewOverrideFor(newest, subject, false);
     careful(change(overwrites), async () => {
       const userId = memberOfSubject(subject);
+      // First: whoever takes themselves out can't ask for the rules any more.
+      await save(change);
       // Whoever is in a channel for people who are added reads on, whatever the rules say.
       if (isForAdded && userId !== null) await removeFromConversation(engine, target.id, userId);
-      await save(change);
     });
   };
   /** What can be taken back is taken back, and the first failure is told. */
