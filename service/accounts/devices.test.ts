@@ -61,6 +61,8 @@ test("a browser whose answer was lost joins with new keys, and isn't listed twic
   };
   service.trouble({ kind: "cut", path: "/v2/account/devices" });
   await expect(join()).rejects.toThrow();
+  // As the page does before it tries again.
+  await expectOk(request(service.origin, "GET /v2/account/key-backup", null, accessToken));
   const { deviceId } = await expectOk(join());
   const { devices } = await expectOk(request(service.origin, "GET /v1/devices", null, accessToken));
   expect(devices).toMatchObject([{ id: person.deviceId }, { id: deviceId, current: true }]);
@@ -160,6 +162,7 @@ test("an identity can be replaced as long as nobody can have its keys", async ()
 
   service.trouble({ kind: "cut", path: "/v2/account/devices" });
   await expect(register(1, accessToken)).rejects.toThrow();
+  await expectOk(request(service.origin, "GET /v2/account/key-backup", null, accessToken));
   expect((await register(2, accessToken)).reply.body.result).toBe("identity");
 
   // The page went away before it stored its device, and the person signs in anew.

@@ -6,7 +6,7 @@ import type { Service } from "../service";
 import * as field from "./fields";
 import { hasLiveCode, limitCodeRequests, sendCode, spendCode } from "./one-time-codes";
 import { confirmPassword } from "./passwords";
-import { signedInAccount } from "./sessions";
+import { enrollingAccount, signedInAccount } from "./sessions";
 
 const CODE_MINUTES = 15;
 
@@ -26,7 +26,7 @@ const saveBody = v.object({
 export function keyBackupRoutes(service: Service): Routes {
   return {
     "GET /v2/account/key-backup": (call) => {
-      const { keyBackup } = signedInAccount(service, call).account;
+      const { keyBackup } = enrollingAccount(service, call).account;
       return { exists: keyBackup !== null, updatedAt: keyBackup?.updatedAt ?? null };
     },
 
@@ -49,7 +49,7 @@ export function keyBackupRoutes(service: Service): Routes {
     },
 
     "POST /v2/account/key-backup/unlock/start": (call) => {
-      const { id, email, keyBackup } = signedInAccount(service, call).account;
+      const { id, email, keyBackup } = enrollingAccount(service, call).account;
       if (!keyBackup) throw noBackup();
       limitCodeRequests(service, "unlock-keys", email);
       const mail = { to: email, subject: "Open your Vantro messages on a new device", minutes: CODE_MINUTES };
@@ -58,7 +58,7 @@ export function keyBackupRoutes(service: Service): Routes {
 
     "POST /v2/account/key-backup/unlock": async (call) => {
       const { code = "" } = await call.json(v.object({ code: v.optional(field.code) }));
-      const { id, keyBackup } = signedInAccount(service, call).account;
+      const { id, keyBackup } = enrollingAccount(service, call).account;
       if (!keyBackup) throw noBackup();
       if (!hasLiveCode(service, "unlock-keys", id)) {
         // The owner is asking, and may know that no other guess will do.

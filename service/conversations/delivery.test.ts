@@ -46,6 +46,17 @@ test("all devices hear of a message but the one that sent it, and the sender lea
   for (const page of [sending, other, receiving]) await page.close();
 });
 
+test("nothing waits for a device that has never come: its page may have gone before it kept the keys", async () => {
+  const laptop = await secondDevice(service, ben);
+  await say(service, ada, id, "Early");
+  const page = await listen(service, laptop);
+  await page.next("queue.drained");
+  expect(page.heard("queue")).toEqual([]);
+  await say(service, ada, id, "Late");
+  expect(saidIn((await page.next("queue")).items)).toEqual(["Late"]);
+  await page.close();
+});
+
 test("a device that was away gets everything in pages and in order, without what is gone by then", async () => {
   const cleo = await newPerson(service, "Cleo");
   const talk = await openDirect(service, ada, cleo);

@@ -5,6 +5,7 @@
 import * as v from "valibot";
 import { GROUP_LIMITS } from "../../contract/conversations/group-limits";
 import { DAY_MS } from "../../contract/time/durations";
+import type { DeviceRecord } from "../accounts/records";
 import { signedInSession } from "../accounts/sessions";
 import { inPieces } from "../in-pieces";
 import { hasBlocked } from "../people/block-records";
@@ -60,9 +61,11 @@ export function queueUp(service: Service, event: EventRecord, userIds: Iterable<
   };
 }
 
+/** One that has never been seen may be nobody's. It finds in the history what was said before it comes. */
 function devicesOf({ devices }: Service, userIds: Iterable<string>): string[] {
+  const isThere = ({ revokedAt, lastSeenAt }: DeviceRecord) => revokedAt === null && lastSeenAt !== null;
   return [...userIds].flatMap((userId) =>
-    devices.listBy("userId", userId).flatMap(({ id, revokedAt }) => (revokedAt === null ? [id] : [])),
+    devices.listBy("userId", userId).flatMap((device) => (isThere(device) ? [device.id] : [])),
   );
 }
 

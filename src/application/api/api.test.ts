@@ -222,14 +222,72 @@ describe("a connection that ends early", () => {
     expect(error).not.toBeInstanceOf(ApiError);
     expect(error).toMatchObject({ name: "AbortError" });
   });
+});
 
-  it("counts as none when the service takes the request and then says nothing", async () => {
+describe("a service that falls silent", () => {
+  /** The clock stands still, and this tells how often the page has begun to wait for something new. */
+  function holdClock() {
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-    onTestFinished(() => void vi.useRealTimers());
+    const waits = vi.spyOn(globalThis, "setTimeout");
+    onTestFinished(() => {
+      waits.mockRestore();
+      vi.useRealTimers();
+    });
+    return () => waits.mock.calls.length;
+  }
+  const beginning = (status: number) => (response: ServerResponse) =>
+    void response.writeHead(status).write('{"name":"A');
+  const json = (client: ApiClient) => client.json("GET", "/v1/a", Answer);
+  const pieces = async (client: ApiClient) => {
+    for await (const _ of (await client.response("/v1/a")).body ?? []);
+  };
+  const away = { status: 0, code: "network", isUnreachable: true, isTransient: true };
+
+  it.each<
+    [string, (response: ServerResponse) => void, (client: ApiClient) => Promise<unknown>, object, number]
+  >([
+    ["before its answer", () => {}, json, away, 1],
+    ["within an answer", beginning(200), json, away, 3],
+    ["within a file", beginning(200), (client) => client.bytes("/v1/a"), away, 3],
+    ["within a file that is read as it comes", beginning(200), pieces, away, 3],
+    ["within a refusal", beginning(500), json, { status: 500, code: "server" }, 3],
+  ])("is away: %s", async (_name, answer, read, expected, waits) => {
+    const begun = holdClock();
+    const client = await clientFor([answer]);
+    const outcome = failure(read(client));
+    await expect.poll(begun).toBe(waits);
+    vi.advanceTimersByTime(30_000);
+    expect(await outcome).toMatchObject(expected);
+  });
+
+  it("isn't one whose long answer keeps coming", async () => {
+    const begun = holdClock();
+    let say = (_: string) => {};
+    const client = await clientFor([
+      (response) => {
+        say = (piece) => void response.write(piece);
+        response.writeHead(200, { "content-length": 14 }).flushHeaders();
+      },
+    ]);
+    const answer = json(client);
+    for (const [index, piece] of ['{"name"', ':"A', 'da"}'].entries()) {
+      await expect.poll(begun).toBe(index + 2);
+      vi.advanceTimersByTime(29_000);
+      say(piece);
+    }
+    expect(await answer).toMatchObject({ name: "Ada" });
+  });
+
+  it("may still be taking in a large request", async () => {
+    const begun = holdClock();
     const client = await clientFor([() => {}]);
-    const request = failure(client.json("GET", "/v1/a", Answer));
+    const raw = new Uint8Array(655_360) as SendableBytes;
+    const outcome = failure(client.call("PUT", "/v1/picture", { raw }));
     await expect.poll(() => server.requests.length).toBe(1);
-    vi.advanceTimersByTime(31_000);
-    expect(await request).toMatchObject({ status: 0, code: "network" });
+    expect(begun()).toBe(1);
+    vi.advanceTimersByTime(299_000);
+    expect(vi.getTimerCount()).toBe(1);
+    vi.advanceTimersByTime(1000);
+    expect(await outcome).toMatchObject(away);
   });
 });

@@ -45,10 +45,12 @@ export class ApiError extends ReadableError {
   }
 }
 
-/** A service that takes a request and then says nothing is as good as away. */
+/** A service that says nothing for so long is as good as away, also in the middle of its answer. */
 const LONGEST_SILENCE = 30_000;
-/** Larger bodies may take their time to get there. */
+/** Nobody hears how a body gets there: a larger one has so much more time. */
 const QUICKLY_SENT = 65_536;
+/** An answer with one of these has no body, and none can be made for it. */
+const WITHOUT_BODY: readonly number[] = [204, 205, 304];
 
 const UNREACHABLE = "Can't reach the server. Check your connection.";
 
@@ -112,8 +114,7 @@ export class ApiClient {
   }
 
   async bytes(path: string, options: ApiRequestOptions = {}): Promise<Uint8Array<ArrayBuffer>> {
-    const response = await this.send("GET", path, options);
-    return new Uint8Array(await orConnectionLost(response.arrayBuffer(), options.signal));
+    return bytesOf(await this.send("GET", path, options), options.signal);
   }
 
   response(path: string, options: ApiRequestOptions = {}): Promise<Response> {
@@ -161,7 +162,10 @@ function request(
   }
   const { signal, keepalive } = options;
   const silence = new AbortController();
-  const timer = body.length > QUICKLY_SENT ? undefined : setTimeout(() => silence.abort(), LONGEST_SILENCE);
+  const listen: Listen = (news, longest = LONGEST_SILENCE) => {
+    const timer = setTimeout(() => silence.abort(), longest);
+    return orConnectionLost(news, signal).finally(() => clearTimeout(timer));
+  };
   const init: RequestInit = {
     method,
     headers,
@@ -171,7 +175,26 @@ function request(
     credentials: "omit",
     cache: "no-store",
   };
-  return orConnectionLost(fetch(url, init), signal).finally(() => clearTimeout(timer));
+  const longest = LONGEST_SILENCE * Math.max(1, body.length / QUICKLY_SENT);
+  return listen(fetch(url, init), longest).then((response) => heardThroughout(response, listen));
+}
+
+/** Waits for something new from the service. It fails as a lost connection when that takes too long. */
+type Listen = <News>(news: Promise<News>, longest?: number) => Promise<News>;
+
+/** The same answer, whoever reads its body and however long that is. A reader who takes their time isn't silence. */
+function heardThroughout(response: Response, listen: Listen): Response {
+  if (!response.body || WITHOUT_BODY.includes(response.status)) return response;
+  const reader = response.body.getReader();
+  const source: UnderlyingDefaultSource<Uint8Array> = {
+    async pull(controller) {
+      const { done, value } = await listen(reader.read());
+      if (done) controller.close();
+      else controller.enqueue(value);
+    },
+    cancel: (reason) => reader.cancel(reason),
+  };
+  return new Response(new ReadableStream(source, { highWaterMark: 0 }), response);
 }
 
 /** Another request may have renewed the token while this one was under way. */
@@ -188,6 +211,11 @@ async function orConnectionLost<Value>(answer: Promise<Value>, signal?: AbortSig
     signal?.throwIfAborted();
     throw new ApiError(0, "network", UNREACHABLE);
   }
+}
+
+/** For whoever also looks at the answer's headers. A connection that breaks here is told as everywhere. */
+export async function bytesOf(response: Response, signal?: AbortSignal): Promise<Uint8Array<ArrayBuffer>> {
+  return new Uint8Array(await orConnectionLost(response.arrayBuffer(), signal));
 }
 
 function discardBody(response: Response): void {

@@ -1,15 +1,23 @@
 /**
- * What the account's backup tells of messages that this device hasn't got from the service. People may have changed or
- * deleted them since, so nobody sees such a copy before the service was asked for the message as it is now.
+ * What the account's backup tells of messages that this device hasn't got from the service, and what this device has from
+ * before a long absence. People may have changed or deleted them since, so nobody sees such a copy before the service was
+ * asked for the message as it is now.
  */
 import { ApiError } from "../api/api";
 import { type Engine, engineMemory } from "../engine/engine";
+import { forgetMessages } from "../engine/messages/forgetting";
 import { fetchHistory } from "../engine/messages/history";
 import { isPassing } from "../engine/messages/receive";
-import { compareMessages, type LocalMessage } from "../messages/local-message";
+import { holdOwnChange } from "../engine/messages/refused-change";
+import { publishSummaries } from "../engine/reading/conversation-summaries";
+import { readingPlace } from "../engine/reading/reading-place";
+import { recount } from "../engine/reading/summary-sync";
+import { compareMessages, isKeptByService, type LocalMessage } from "../messages/local-message";
+import { raised, withChangedThread } from "../state/state-changes";
 import { MessageTable } from "../storage/message-table";
 
 const ASKED_AT_ONCE = 4;
+const COPIED_AT_ONCE = 10_000;
 
 export const backupCopies = engineMemory(({ store }) => {
   const copies = new MessageTable();
@@ -19,6 +27,35 @@ export const backupCopies = engineMemory(({ store }) => {
   });
   return copies;
 });
+
+/**
+ * More may have happened to the messages on this device than the service will tell, so they count no more than those of the
+ * backup. What it doesn't keep stays as it is.
+ */
+export async function doubtMessages(engine: Engine): Promise<void> {
+  const doubted = await forgetMessages(engine, isKeptByService);
+  // What the user has changed meanwhile still counts once they are here again.
+  for (const change of await engine.store.outbox()) await holdOwnChange(engine, change);
+  await publishSummaries(engine, Object.keys(engine.state.get().local));
+  void recount(engine);
+  void takeCopies(engine, doubted);
+}
+
+async function takeCopies(engine: Engine, messages: readonly LocalMessage[]): Promise<void> {
+  const copies = backupCopies(engine);
+  for (const [index, message] of messages.entries()) {
+    if (!message.deleted) copies.put(message);
+    // There may be very many, and the user has just come back.
+    if (index % COPIED_AT_ONCE === COPIED_AT_ONCE - 1) await new Promise((resolve) => setTimeout(resolve));
+  }
+  const { conversationId } = readingPlace(engine);
+  engine.state.update((state) => {
+    const next = { ...state, messagesRev: state.messagesRev + 1, threadRev: state.threadRev + 1 };
+    if (conversationId === null) return next;
+    const collectionRevs = raised(next.collectionRevs, conversationId);
+    return { ...withChangedThread(next, conversationId), collectionRevs };
+  });
+}
 
 /** Newest first, from the conversations that the user is in. */
 export async function findMessages(

@@ -6,7 +6,7 @@ import { makeMessage } from "../../testing/local-message";
 import { byId, makeConversation } from "../../testing/records";
 import { ApiError } from "../api/api";
 import { openConversation, reloadStretch } from "../engine/messages/windows";
-import { backupCopies, findMessages } from "./backup-copies";
+import { backupCopies, doubtMessages, findMessages } from "./backup-copies";
 import { sealMessage } from "./history-items";
 import { HISTORY, runHistory, unlockHistoryBackup } from "./live-history";
 
@@ -49,6 +49,16 @@ test("many messages go up in several parts, and one that is too large holds up n
   await flush();
   expect(uploads).toEqual([149, 51]);
   expect(backup()).toMatchObject({ mode: "on", pending: 0, error: null });
+});
+
+test("what waits since before a long absence doesn't cover what others have backed up meanwhile", async () => {
+  const { engine, uploads, flush, backup } = await setUp(keys);
+  await runHistory(engine);
+  const call = { callId: "c", video: false };
+  await engine.store.putMessages([makeMessage("old", 1), makeMessage("call", 2, { kind: "call", call })]);
+  await doubtMessages(engine);
+  await flush();
+  expect([uploads, backup().pending]).toEqual([[1], 0]);
 });
 
 test("a message counts as backed up once the service has promised to keep its files", async () => {

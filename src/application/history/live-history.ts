@@ -21,6 +21,7 @@ import { isHistoryOff } from "./read-backup";
 const memory = engineMemory((engine) => ({
   uploader: null as HistoryBackupUploader | null,
   beginning: new SharedLoad(() => beginHistory(engine)),
+  following: new SharedLoad(() => followChanges(engine)),
 }));
 
 /** Each time that the service is there again, until all of the backup has come back. */
@@ -113,7 +114,8 @@ function setBackup(engine: Engine, change: Partial<HistoryState["backup"]>): voi
 }
 
 export const HISTORY: EngineArea = {
-  frames: { queue: (engine) => void followChanges(engine) },
+  // A long absence ends with many of these at once, and each asks for whatever still waits.
+  frames: { queue: (engine) => void memory(engine).following.again() },
   refreshed: (engine) => void memory(engine).beginning.join(),
   handOver: flushBackup,
 };

@@ -1,5 +1,6 @@
 /** A message as this device keeps and shows it. Records are replaced, never changed in place. */
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
+import { DAY_MS } from "../../../contract/time/durations";
 import type { CallOutcome } from "./call-outcome";
 import type { RichContent } from "./rich-content";
 
@@ -52,6 +53,9 @@ export interface LocalMessage {
   /** It was sealed for the devices of its receivers. */
   sealed?: boolean;
 }
+
+/** After a longer absence, the service doesn't tell all that has happened to messages any more. */
+export const TOLD_LATER_MS = 28 * DAY_MS;
 
 /** The service has no copy of calls, of what couldn't be sent, and of what was sealed. */
 export function isKeptByService({ kind, serverTs, sealed }: LocalMessage): boolean {

@@ -46,6 +46,8 @@ export type SetupStep =
       hasPassword: boolean;
       /** Why the device couldn't be stored; null when it was. */
       problem: string | null;
+      /** Tries that again. */
+      store: () => Promise<void>;
     }
   /** Everything is done but to open the app with the device. */
   | { k: "failed"; device: DeviceRecord; grant: SessionGrant; message: string };

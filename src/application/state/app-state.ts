@@ -163,6 +163,7 @@ export type AppState = Readonly<{
   /** By workspace. */
   nav: ById<WorkspacePrefs>;
   /** Each `…Rev` grows when data has changed that the state doesn't hold, so that its readers load again. */
+  messagesRev: number;
   threadRev: number;
   /** By conversation, like the next one. */
   threadRevs: ReadonlyMap<string, number>;
@@ -208,6 +209,7 @@ export const INITIAL_APP_STATE: AppState = {
   call: IDLE_CALL_STATE,
   identityAlerts: [],
   nav: {},
+  messagesRev: 0,
   threadRev: 0,
   threadRevs: new Map(),
   collectionRevs: new Map(),

@@ -151,6 +151,11 @@ export class LocalStore {
     this.messages.remove(id);
   }
 
+  /** Removes all that match, however many they are, and answers them. */
+  async takeMessages(matches: MessageTest): Promise<LocalMessage[]> {
+    return this.messages.take(matches);
+  }
+
   /** Answers whether the message was new. */
   async insertMessageIfAbsent(message: LocalMessage): Promise<boolean> {
     if (this.messages.get(message.id)) return false;

@@ -37,6 +37,21 @@ export class MessageTable {
     messages.splice(placeOf(messages, known), 1);
   }
 
+  /** Takes out all that match. Answers them, those of each conversation in display order. */
+  take(matches: MessageTest): LocalMessage[] {
+    const taken: LocalMessage[] = [];
+    for (const [conversationId, messages] of this.byConversation) {
+      const left: LocalMessage[] = [];
+      for (const message of messages) (matches(message) ? taken : left).push(message);
+      if (left.length < messages.length) this.byConversation.set(conversationId, left);
+    }
+    for (const { id } of taken) {
+      this.byId.delete(id);
+      this.replies.delete(id);
+    }
+    return taken;
+  }
+
   /** The newest that match, newest first. */
   newest(matches: MessageTest, limit = Number.POSITIVE_INFINITY, conversationId?: string): LocalMessage[] {
     if (conversationId !== undefined) return newestOf(this.of(conversationId), matches, limit);

@@ -3,7 +3,7 @@ import { cleanup, render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, onTestFinished, test } from "vitest";
 import { servePage } from "../../application/account/testing/served-page";
-import { openDirectConversation } from "../../application/engine/conversations";
+import { ensureConversation, openDirectConversation } from "../../application/engine/conversations";
 import { sendText } from "../../application/engine/messages/compose";
 import { deleteForEveryone, react } from "../../application/engine/messages/own-changes";
 import { isFollowed } from "../../application/engine/messages/threads";
@@ -21,6 +21,7 @@ test("a thread goes on in its panel: what comes, what is written, and what is ol
   const { engine: ben, userId } = await liveAccount(page.service, "Ben");
   const conversationId = await openDirectConversation(ada, userId);
   const root = await sendText(ada, conversationId, "Who brings the lemons?");
+  await ensureConversation(ben, conversationId);
   await openConversation(ben, conversationId);
   for (let number = 1; number <= 52; number++) {
     await sendText(ben, conversationId, `Lemon ${number}`, { threadRoot: root });

@@ -1,7 +1,7 @@
 /** GIFs come through the service, so that their provider never learns who looks for them, or at them. */
 import * as v from "valibot";
 import { lenient, orNull, record } from "../../../contract/reading/record";
-import { ApiError, type ApiOwner } from "../../application/api/api";
+import { ApiError, type ApiOwner, bytesOf } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
 import { pictureUrl } from "../../application/ui/pictures/picture-url";
 
@@ -62,7 +62,7 @@ async function fetchMedia({ api }: ApiOwner, source: string): Promise<string | n
   const told = response.headers.get("content-type") ?? "";
   // Whatever its provider calls it, opened by itself it must be nothing but a picture.
   const type = /^image\/(?!svg)/.test(told) ? told : "image/gif";
-  return pictureUrl(new Uint8Array(await response.arrayBuffer()), type);
+  return pictureUrl(await bytesOf(response), type);
 }
 
 function evictOldest(): void {

@@ -107,3 +107,12 @@ test("of 201 GIFs the first gives its object URL back", async () => {
   await loadGifMedia(engine, "https://gif.test/200");
   await vi.waitFor(() => expect(revoked).toHaveBeenCalledWith(first));
 });
+
+test("a GIF whose answer breaks off is asked for again", async () => {
+  const broken = new ReadableStream({ pull: (body) => body.error(new TypeError("Failed to fetch")) });
+  const answers = [new Response(broken), new Response(bytes)];
+  const engine = await makeEngine({ answers: { "GET /v1/gifs/media": () => answers.shift() } });
+  const load = () => loadGifMedia(engine, "https://gif.test/broken");
+  expect(await load()).toBeNull();
+  expect(await load()).toMatch(/^blob:/);
+});

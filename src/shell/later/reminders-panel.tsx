@@ -90,9 +90,10 @@ function ReminderRow({ item, onEdit }: { item: ReminderItem; onEdit: () => void 
   const engine = useEngine();
   const action = useAction(describeChange);
   const { id, content, deliveryFailed } = item;
+  const revision = useAppState(({ messagesRev }) => messagesRev);
   const { data: subject } = useAsyncData(
     async () => content && reminderSubject(engine, content),
-    [engine, content],
+    [engine, content, revision],
   );
   const title = subject ?? content?.title ?? "A reminder this computer can't read";
   const remove = () => void action.run(() => removeReminder(engine, id));

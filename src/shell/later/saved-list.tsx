@@ -74,7 +74,9 @@ function SavedItemRow({ item }: { item: SavedItem }) {
   const conversation = useAppState(({ conversations }) => conversations[conversationId]);
   const title = useAppState((state) => conversationTitle(state, conversationId, engine.device.userId));
   const community = useAppState((state) => communityName(state, conversationId));
-  const { data: message, loading } = useAsyncData(() => findMessage(engine, messageId), [engine, messageId]);
+  const revision = useAppState(({ messagesRev }) => messagesRev);
+  const find = () => findMessage(engine, messageId);
+  const { data: message, loading } = useAsyncData(find, [engine, messageId, revision]);
   const sender = useAppState(({ users }) => message && senderNameOf(message, users));
 
   const place = conversation ? title : "A conversation you're no longer in";

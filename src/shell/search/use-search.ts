@@ -7,7 +7,7 @@ import type { Engine } from "../../application/engine/engine";
 import { findMessages } from "../../application/history/backup-copies";
 import { NOTHING_FOUND, parseSearchQuery, searchMessages } from "../../application/lists/message-search";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { useEngine } from "../../application/state/engine-context";
+import { useAppState, useEngine } from "../../application/state/engine-context";
 import { type DirectoryResults, type DirectoryType, searchDirectory } from "./directory-search";
 
 export type SearchTab = "all" | "messages" | "files" | "pinned" | "people" | "channels" | "workspaces";
@@ -39,7 +39,8 @@ interface Search {
 export function useSearch(query: string, tab: SearchTab, withDirectory: boolean): Search {
   const engine = useEngine();
   const [state, setState] = useState<{ found: Found; of: string }>({ found: NOTHING, of: "" });
-  const of = `${tab} ${query}`;
+  const revision = useAppState(({ messagesRev }) => messagesRev);
+  const of = `${revision} ${tab} ${query}`;
 
   useEffect(() => {
     let isCurrent = true;

@@ -1,22 +1,34 @@
 // @vitest-environment node
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { toBase64 } from "../../../../contract/crypto/bytes";
+import { sealKeyBackup } from "../../../../contract/crypto/key-backup";
 import { pairingFingerprint } from "../../../../contract/crypto/pairing";
 import { decodeRecoveryKey } from "../../../../contract/crypto/recovery-key";
 import { SIGNING_TEXTS, verifySignedText } from "../../../../contract/crypto/signed-texts";
-import { mailedCode, newPerson, type SignedUp, signUp } from "../../../../service/testing/people";
+import {
+  mailedCode,
+  newPerson,
+  type Person,
+  type SignedUp,
+  signUp,
+} from "../../../../service/testing/people";
 import { approveFromPhone } from "../../../../service/testing/phone";
 import { startTestService, type TestService } from "../../../../service/testing/running";
 import { me } from "../../api/account-api";
-import { keyBackupStatus, startKeyUnlock } from "../../api/account-key-backup-api";
+import { keyBackupStatus, saveKeyBackup, startKeyUnlock } from "../../api/account-key-backup-api";
 import { login } from "../../api/account-sign-in-api";
 import { ApiClient } from "../../api/api";
 import { signInWithDeviceProof } from "../../api/device-proof";
 import { listAccountDevices } from "../../api/devices-api";
 import type { Engine } from "../../engine/engine";
 import { SetupGrantSession } from "../setup-session";
-import { addDeviceWithKeyBackup, addDeviceWithSeed, createIdentityAndRegister } from "./enrolment";
-import { FIRST_KEY_BACKUP } from "./first-key-backup";
+import {
+  addDeviceWithKeyBackup,
+  addDeviceWithSeed,
+  createIdentityAndRegister,
+  type EnrolledDevice,
+} from "./enrolment";
+import { FIRST_KEY_BACKUP, tellStored } from "./first-key-backup";
 import { pollPairing, startPairing } from "./phone-link";
 
 let service: TestService;
@@ -41,6 +53,11 @@ function wiped(): boolean {
   return seeds.length > 0 && seeds.every((seed) => seed.every((byte) => byte === 0));
 }
 
+/** Whatever the page has asked the service for until now. */
+const allAnswered = () => Promise.allSettled(requests.mock.results.map(({ value }) => value));
+
+type SignedIn = Awaited<ReturnType<typeof signIn>>;
+
 async function signIn({ email, password }: SignedUp) {
   const grant = await login({ api: new ApiClient(service.origin) }, email, password, "Laptop");
   return { session: new SetupGrantSession(service.origin, grant), account: grant.account };
@@ -51,12 +68,15 @@ async function settled(name: string) {
   const person = await signUp(service, name);
   const { session, account } = await signIn(person);
   const made = await createIdentityAndRegister(session, account, "First", person.password);
-  await backupSent();
+  await store(session, made);
   return { person, ...made };
 }
 
-/** The set-up doesn't wait for the key backup, which is its last request. */
-const backupSent = () => requests.mock.results.at(-1)?.value;
+/** From then on the service hears of the device, and at last gets the key backup if there is none. */
+function store(session: SetupGrantSession, { device }: EnrolledDevice): Promise<unknown> {
+  tellStored(session, device);
+  return requests.mock.results.at(-1)?.value;
+}
 
 test("the first browser makes the identity, a key backup and the recovery key, and proves itself later", async () => {
   const { person, device, recoveryCode } = await settled("Ines");
@@ -93,30 +113,89 @@ test("a registration whose answer was lost can be made again, and so can one tha
   service.trouble({ kind: "cut", path });
   await expect(create()).rejects.toMatchObject({ isNetwork: true });
   expect(wiped()).toBe(true);
-  await create();
-  await backupSent();
+  await store(session, await create());
   expect((await me(session)).account.identity).not.toBeNull();
 });
 
-test("when the page went away before it stored its device, the next sign-in starts over", async () => {
-  const person = await signUp(service, "Wanda");
-  const lost = await signIn(person);
-  await createIdentityAndRegister(lost.session, lost.account, "First");
-  const { session, account } = await signIn(person);
-  expect(account.identity).toBeNull();
-  const { device } = await createIdentityAndRegister(session, account, "First", person.password);
-  await backupSent();
-  expect((await signIn(person)).account.identity?.identityKey).toBe(device.identityKey);
-});
+test.each([
+  ["without a password", "Wanda", false],
+  ["with a password", "Wendy", true],
+])(
+  "when the page went away before it stored its first device, the next sign-in starts over: %s",
+  async (_, name, hasPassword) => {
+    const person = await signUp(service, name);
+    const lost = await signIn(person);
+    const password = hasPassword ? person.password : undefined;
+    await createIdentityAndRegister(lost.session, lost.account, "Lost", password);
+    await allAnswered();
+    const { session, account } = await signIn(person);
+    expect(account.identity).toBeNull();
+    const made = await createIdentityAndRegister(session, account, "First", person.password);
+    await store(session, made);
+    expect((await signIn(person)).account.identity?.identityKey).toBe(made.device.identityKey);
+  },
+);
+
+/** How somebody's keys come to a further browser. */
+const WAYS: [string, string, (person: Person, signedIn: SignedIn) => Promise<unknown>][] = [
+  [
+    "by the recovery key",
+    "Rika",
+    ({ seed, password }, { session, account }) =>
+      addDeviceWithSeed(session, account, new Uint8Array(seed), "Lost", undefined, password),
+  ],
+  [
+    "by the key backup",
+    "Bodo",
+    async ({ email, password }, { session, account }) => {
+      await startKeyUnlock(session);
+      await addDeviceWithKeyBackup(session, account, mailedCode(service, email), password, "Lost");
+    },
+  ],
+  [
+    "by a phone",
+    "Fips",
+    async (person, { session, account }) => {
+      const pairing = await startPairing(service.origin, "Lost");
+      await approveFromPhone(service.origin, person, pairing.code);
+      const approved = await pollPairing(service.origin, pairing);
+      if (approved.status !== "approved") return expect.unreachable("the phone has approved");
+      await addDeviceWithSeed(session, account, approved.seed, "Lost", pairing.keys, person.password);
+    },
+  ],
+];
+
+test.each(WAYS)(
+  "a further device that was never stored isn't one of the account's: %s",
+  async (_, name, enrol) => {
+    const person = await newPerson(service, name);
+    const owner = {
+      api: new ApiClient(service.origin, { token: () => person.token, reauthenticate: async () => false }),
+    };
+    const { id } = person.grant.account;
+    await saveKeyBackup(
+      owner,
+      person.password,
+      await sealKeyBackup(person.password, id, new Uint8Array(person.seed)),
+    );
+    await enrol(person, await signIn(person));
+    await allAnswered();
+    expect(await listAccountDevices(owner)).toMatchObject([{ id: person.deviceId }]);
+  },
+);
 
 test("a key backup that didn't reach the service is sent until it does, also by the account that has opened", async () => {
   const person = await signUp(service, "Berit");
   const { session, account } = await signIn(person);
   const path = "/v2/account/key-backup";
   service.trouble({ kind: "refuse", path, method: "PUT", times: 2, status: 503, code: "x" });
-  const { device } = await createIdentityAndRegister(session, account, "First", person.password);
-  await backupSent();
-  const engine = { api: session.api, device, live: new AbortController().signal } as unknown as Engine;
+  const made = await createIdentityAndRegister(session, account, "First", person.password);
+  await store(session, made);
+  const engine = {
+    api: session.api,
+    device: made.device,
+    live: new AbortController().signal,
+  } as unknown as Engine;
   FIRST_KEY_BACKUP.goLive?.(engine);
   await vi.waitUntil(async () => (await keyBackupStatus(session)).exists);
 });
@@ -125,17 +204,23 @@ test("a refused key backup doesn't undo the set-up; the next device makes up for
   const person = await signUp(service, "Bela");
   const { session, account } = await signIn(person);
   service.trouble({ kind: "refuse", path: "/v2/account/key-backup", method: "PUT", status: 403, code: "x" });
-  const { recoveryCode } = await createIdentityAndRegister(session, account, "First", person.password);
-  await backupSent();
+  const made = await createIdentityAndRegister(session, account, "First", person.password);
+  await store(session, made);
   expect(await keyBackupStatus(session)).toMatchObject({ exists: false });
 
   const second = await signIn(person);
-  const seed = (await decodeRecoveryKey(recoveryCode)) ?? expect.unreachable("the recovery key is whole");
-  await addDeviceWithSeed(second.session, second.account, seed, "Second", undefined, person.password);
+  const seed =
+    (await decodeRecoveryKey(made.recoveryCode)) ?? expect.unreachable("the recovery key is whole");
+  const { password } = person;
+  const added = await addDeviceWithSeed(second.session, second.account, seed, "Second", undefined, password);
+  await store(second.session, added);
   const status = await keyBackupStatus(session);
   expect(status.exists).toBe(true);
   const third = await signIn(person);
-  await addDeviceWithSeed(third.session, third.account, seed, "Third", undefined, person.password);
+  await store(
+    third.session,
+    await addDeviceWithSeed(third.session, third.account, seed, "Third", undefined, password),
+  );
   expect(await keyBackupStatus(session)).toEqual(status);
 });
 

@@ -19,10 +19,13 @@ import type { ApiOwner } from "../../api/api";
 import { enroll } from "../../api/devices-api";
 import { DeviceSetupError } from "../errors";
 import type { DeviceRecord } from "./device-record";
-import { sendFirstBackup } from "./first-key-backup";
-import { saveKeyBackupIfMissing, unlockKeyBackup } from "./key-unlock";
+import { holdBackup } from "./first-key-backup";
+import { sealMissingBackup, unlockKeyBackup } from "./key-unlock";
 
-/** A device that the service knows from now on. Keep it until it is stored: its keys exist nowhere else. */
+/**
+ * A device that the service knows from now on. Keep it until it is stored: its keys exist nowhere else. Until then its
+ * session must ask the service for nothing, which would count as the device's first use.
+ */
 export interface EnrolledDevice {
   device: DeviceRecord;
 }
@@ -49,7 +52,7 @@ export async function createIdentityAndRegister(
     const keys = await generateDeviceKeys();
     const backup = password ? await sealKeyBackup(password, account.id, seed) : null;
     const device = await enrollDevice(session, account, seed, identityKey, keys, deviceName, "register");
-    if (backup && password) sendFirstBackup({ session, accountId: account.id, password, backup });
+    if (backup && password) holdBackup({ deviceId: device.deviceId, password, backup });
     return { device, recoveryCode };
   } finally {
     seed.fill(0);
@@ -74,8 +77,9 @@ export async function addDeviceWithSeed(
     throw new DeviceSetupError("That recovery key belongs to a different Vantro account.");
   }
   const keys = approvedKeys ?? (await generateDeviceKeys());
+  const backup = password ? await sealMissingBackup(session, account.id, seed, password) : null;
   const device = await enrollDevice(session, account, seed, identityKey, keys, deviceName, "add-device");
-  await saveKeyBackupIfMissing(session, account.id, seed, password);
+  if (backup && password) holdBackup({ deviceId: device.deviceId, password, backup });
   return { device };
 }
 

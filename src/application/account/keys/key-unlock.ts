@@ -10,27 +10,21 @@ import {
   openKeyBackup,
   sealKeyBackup,
 } from "../../../../contract/crypto/key-backup";
-import { keyBackupStatus, keyUnlock, saveKeyBackup } from "../../api/account-key-backup-api";
+import { keyBackupStatus, keyUnlock } from "../../api/account-key-backup-api";
 import type { ApiOwner } from "../../api/api";
 import { DeviceSetupError } from "../errors";
 
-/**
- * Answers whether it saved one. Its failure doesn't matter to a device that has just been set up, and a backup
- * that exists is never replaced.
- */
-export async function saveKeyBackupIfMissing(
+/** Null when there is one, which is never replaced, or the service can't be asked: a new device does without. */
+export async function sealMissingBackup(
   session: ApiOwner,
   accountId: string,
   seed: Bytes,
-  password?: string,
-): Promise<boolean> {
-  if (!password) return false;
+  password: string,
+): Promise<KeyBackupBlob | null> {
   try {
-    if ((await keyBackupStatus(session)).exists) return false;
-    await saveKeyBackup(session, password, await sealKeyBackup(password, accountId, seed));
-    return true;
+    return (await keyBackupStatus(session)).exists ? null : await sealKeyBackup(password, accountId, seed);
   } catch {
-    return false;
+    return null;
   }
 }
 

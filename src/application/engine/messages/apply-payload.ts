@@ -172,7 +172,8 @@ async function changeTarget(
   const meetLater = () => void changeTarget(engine, payload, arrival, change);
   if (!isHeld && waitsForOwnChange(engine, payload, senderUserId, meetLater)) return;
   if (!isHeld && isOvertaken(engine, payload, senderUserId, serverTs)) return;
-  if (!history) noteChange(engine, payload, senderUserId, serverTs);
+  // What has waited was noted when it came, and an own change has no time of the service yet.
+  if (!history && !isHeld) noteChange(engine, payload, senderUserId, serverTs);
   if (!(await engine.store.message(target))) {
     const payloadJson = JSON.stringify(payload);
     const receivedAt = Date.now();

@@ -1,18 +1,15 @@
 /** Takes messages off this device, as if they had never been here. */
 import type { LocalMessage } from "../../messages/local-message";
 import type { Engine } from "../engine";
-import { storeSummaryChange } from "../reading/conversation-summaries";
+import { NOTHING_SAID, storeSummaryChange } from "../reading/conversation-summaries";
 
-const NOTHING_SAID = { lastMessageId: null, lastPreview: null, lastSenderName: null };
-
-/** Whoever calls it also says what the lists name as the last words from then on. */
+/** Answers them. Whoever calls it also says what the lists name as the last words from then on. */
 export async function forgetMessages(
   engine: Engine,
   isMeant: (message: LocalMessage) => boolean,
-): Promise<void> {
+): Promise<readonly LocalMessage[]> {
   const { store, state } = engine;
-  const gone = await store.findMessages(isMeant, Number.POSITIVE_INFINITY);
-  for (const { id } of gone) await store.removeMessage(id);
+  const gone = await store.takeMessages(isMeant);
   state.update((current) => {
     const windows = Object.entries(current.messages).map(([id, window]) => {
       const items = window.items.filter((message) => !isMeant(message));
@@ -20,10 +17,12 @@ export async function forgetMessages(
     });
     return { ...current, messages: Object.fromEntries(windows) };
   });
-  const ids = new Set<string | null>(gone.map(({ id }) => id));
-  for (const conversationId of new Set(gone.map((message) => message.conversationId))) {
+  const lastIds = new Set((await store.conversations()).map(({ lastMessageId }) => lastMessageId));
+  for (const { id, conversationId } of gone) {
+    if (!lastIds.has(id)) continue;
     await storeSummaryChange(engine, conversationId, ({ lastMessageId }) =>
-      ids.has(lastMessageId) ? NOTHING_SAID : null,
+      lastMessageId === id ? NOTHING_SAID : null,
     );
   }
+  return gone;
 }

@@ -84,6 +84,16 @@ export function changeMessage(
   });
 }
 
+/** This machine's time decides about the place until the service has the message. */
+export async function markWritten(engine: Engine, messageId: string, time: number): Promise<void> {
+  const dated = await changeMessage(engine, messageId, (message) => ({
+    ...message,
+    sentAt: time,
+    sortTs: time,
+  }));
+  if (dated) await refreshPreview(engine, dated.conversationId);
+}
+
 /** The service's time decides about the place from here on. */
 export async function markSent(engine: Engine, messageId: string, serverTs: number): Promise<void> {
   const known = await engine.store.message(messageId);

@@ -9,6 +9,8 @@ export interface OutboxRecord {
   attempts: number;
   /** 0 sends it at once. */
   nextAttemptAt: number;
+  /** The same moment as a time of `performance.now()`. */
+  waitsUntil?: number;
   lastError: string | null;
   /** Set when only this account's other devices are to hear of it. */
   audience?: "self";

@@ -5,6 +5,7 @@ import { ApiError } from "../../api/api";
 import { sendText } from "./compose";
 import { enqueueControl } from "./controls";
 import { OUTBOX, outboxSettled, slowModeNextAttempt } from "./outbox";
+import { ingest } from "./receive";
 
 const HOUR = 60 * 60_000;
 
@@ -101,6 +102,48 @@ test("a session that can't be renewed for the moment costs no message", async ()
   expect(posted).toHaveLength(2);
 });
 
+test.each<[string, ApiError]>([
+  ["there is no network", new ApiError(0, "network", "Can't reach the server.")],
+  ["the session can't be renewed", new ApiError(401, "unauthorized", "Sign in again.")],
+  ["the service is busy", busy()],
+  ["slow mode tells how long", new ApiError(429, "slowmode", "Slow", { retryAfterMs: 30_000 })],
+  ["slow mode tells until when", new ApiError(429, "slowmode", "Slow", { details: { nextPostAt: 9e12 } })],
+])("nothing waits for a clock that was a month ahead when %s", async (_, failure) => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date", "performance"] });
+  const { engine, posted, waits } = await setUp(failure);
+  const now = Date.now();
+  vi.setSystemTime(now + 30 * 24 * HOUR);
+  await sendText(engine, "c1", "first");
+  await waits();
+  vi.setSystemTime(now);
+  await sendText(engine, "c1", "second");
+  await waits();
+  vi.advanceTimersByTime(61_000);
+  expect(await waits()).toEqual([]);
+  expect(posted.map(({ text }) => text)).toEqual(["first", "first", "second"]);
+  expect(posted[1]?.sentAt).toBeLessThanOrEqual(Date.now());
+});
+
+test("what a clock has dated that was a month ahead stands behind nothing that is said later", async () => {
+  const offline = new ApiError(0, "network", "Can't reach the server.");
+  const { engine, waits } = await setUp(offline, new ApiError(403, "no", "Not now."), busy());
+  const now = Date.now();
+  vi.setSystemTime(now + 30 * 24 * HOUR);
+  await sendText(engine, "c1", "refused");
+  await sendText(engine, "c1", "on its way");
+  await waits();
+  vi.setSystemTime(now + HOUR);
+  await engine.receive({ t: "hello" });
+  await waits();
+  const said = { senderUserId: "anna", senderDeviceId: "phone", mentionAll: false, importedBy: null };
+  const message = { ...said, id: "m", conversationId: "c1", cls: "message", sentAt: 1 } as const;
+  vi.setSystemTime(now + 2 * HOUR);
+  await ingest(engine, { ...message, serverTs: now + 2 * HOUR, payload: { type: "text", text: "answered" } });
+  const texts = (await engine.store.latestMessages("c1", 9)).map(({ text }) => text);
+  expect(texts).toEqual(["refused", "on its way", "answered"]);
+  expect(engine.state.get().local.c1).toMatchObject({ lastPreview: "answered" });
+});
+
 test("a message that has waited for a day is sent as if it were new", async () => {
   const { engine, posted, waits } = await setUp(busy());
   await sendText(engine, "c1", "late");
@@ -114,6 +157,7 @@ test("a message that has waited for a day is sent as if it were new", async () =
 test.each([
   ["the next moment", { details: { nextPostAt: 11_000 } }, 11_250],
   ["a wait, which no wrong clock can spoil", { details: { nextPostAt: 9e12 }, retryAfterMs: 10_000 }, 11_250],
+  ["a moment by a clock that isn't this machine's", { details: { nextPostAt: 9e12 } }, 61_250],
   ["a wait in seconds", { details: { retryAfter: 3 } }, 4250],
   ["a moment that has passed", { details: { nextPostAt: 5 } }, 1250],
   ["nothing", {}, 6250],

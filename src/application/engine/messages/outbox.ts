@@ -14,7 +14,7 @@ import { SharedLoad } from "../connection/shared-load";
 import { type Engine, type EngineArea, engineMemory } from "../engine";
 import { setComposerNotice } from "./composer-notice";
 import { keepWaiting, noteUnsent } from "./keep-waiting";
-import { markEdited, markFailed, markSent } from "./message-status";
+import { markEdited, markFailed, markSent, markWritten } from "./message-status";
 import { ownChangeBegins, ownChangeEnds } from "./newest-change";
 import type { OutboxRecord } from "./outbox-record";
 import { postOutgoingMessage } from "./post-message";
@@ -60,7 +60,18 @@ async function waitingRecords({ store }: Engine): Promise<OutboxRecord[]> {
   return (await store.outbox()).filter(({ held }) => !held);
 }
 
+/** Somebody has put the clock right that was ahead. Until that time came, these would stand behind all that is said. */
+async function dateAnew(engine: Engine): Promise<void> {
+  const now = Date.now();
+  const wrong = (await waitingRecords(engine)).filter(({ createdAt }) => createdAt > now);
+  for (const [place, record] of wrong.entries()) {
+    await engine.store.putOutbox({ ...record, createdAt: now });
+    if (record.visible) await markWritten(engine, record.messageId, now + place);
+  }
+}
+
 async function run(engine: Engine): Promise<void> {
+  await dateAnew(engine);
   const tried = new Set<string>();
   /** Where something waits for a later attempt. What was written after it must not overtake it. */
   const blocked = new Set<string>();
@@ -69,7 +80,7 @@ async function run(engine: Engine): Promise<void> {
     if (!record || engine.live.aborted) break;
     tried.add(record.messageId);
     const lanes = lanesOf(record);
-    const mustWait = record.nextAttemptAt > Date.now() || lanes.some((lane) => blocked.has(lane));
+    const mustWait = waitOf(record) > 0 || lanes.some((lane) => blocked.has(lane));
     const outcome = mustWait ? "delayed" : await sendOne(engine, record);
     if (outcome === "unreachable") break;
     if (outcome === "delayed") for (const lane of lanes) blocked.add(lane);
@@ -90,7 +101,7 @@ async function scheduleNext(engine: Engine): Promise<void> {
   const own = memory(engine);
   clearTimeout(own.timer);
   if (waiting.length === 0 || engine.live.aborted) return;
-  const wait = Math.min(...waiting.map(({ nextAttemptAt }) => nextAttemptAt)) - Date.now();
+  const wait = Math.min(...waiting.map(waitOf));
   own.timer = setTimeout(() => kickOutbox(engine), Math.min(LONGEST_TIMER, Math.max(SHORTEST_TIMER, wait)));
 }
 
@@ -119,19 +130,20 @@ async function handleFailure(engine: Engine, record: OutboxRecord, error: unknow
     // A session that has really ended has stopped the sending; otherwise it only couldn't be renewed yet.
     if (error.isUnreachable || error.status === 401) {
       unreached.add(record.messageId);
-      await putOff(engine, record, error, { nextAttemptAt: Date.now() + OFFLINE_RETRY_MS });
+      await putOff(engine, record, error, OFFLINE_RETRY_MS);
       return "unreachable";
     }
     if (error.code === "slowmode") {
-      await putOff(engine, record, error, { nextAttemptAt: slowModeNextAttempt(error, Date.now()) });
+      const now = Date.now();
+      await putOff(engine, record, error, slowModeNextAttempt(error, now) - now);
       return "delayed";
     }
     // A message says that it has failed, and can be sent again. Of a change nobody would ever know.
     const delay = OUTBOX_RETRY_DELAYS[record.attempts] ?? (record.visible ? undefined : LONGEST_TIMER);
     if (error.isTransient && delay !== undefined) {
-      const nextAttemptAt = Date.now() + Math.max(delay, error.retryAfterMs ?? 0);
       if (error.retryAfterMs === undefined) unreached.add(record.messageId);
-      await putOff(engine, record, error, { attempts: record.attempts + 1, nextAttemptAt });
+      const tried = { ...record, attempts: record.attempts + 1 };
+      await putOff(engine, tried, error, Math.max(delay, error.retryAfterMs ?? 0));
       return "delayed";
     }
   }
@@ -141,7 +153,7 @@ async function handleFailure(engine: Engine, record: OutboxRecord, error: unknow
   } catch (failure) {
     if (!(failure instanceof ApiError)) throw failure;
     ownChangeBegins(engine, record);
-    await putOff(engine, record, failure, { nextAttemptAt: Date.now() + OFFLINE_RETRY_MS });
+    await putOff(engine, record, failure, OFFLINE_RETRY_MS);
     return "delayed";
   }
 }
@@ -151,19 +163,28 @@ async function putOff(
   { store }: Engine,
   record: OutboxRecord,
   { message: lastError }: ApiError,
-  change: Partial<OutboxRecord>,
+  wait: number,
 ): Promise<void> {
   const isWanted = (await store.outbox()).some(({ messageId }) => messageId === record.messageId);
-  if (isWanted) await store.putOutbox({ ...record, lastError, ...change });
+  const times = { nextAttemptAt: Date.now() + wait, waitsUntil: performance.now() + wait };
+  if (isWanted) await store.putOutbox({ ...record, lastError, ...times });
 }
 
-/** A wait in seconds holds on every machine, and a moment only on those whose clock is right. */
+/** By whichever clock gets there first: one can be set, and the other may stand still while the machine sleeps. */
+function waitOf({ nextAttemptAt, waitsUntil = 0 }: OutboxRecord): number {
+  return Math.min(nextAttemptAt - Date.now(), waitsUntil - performance.now());
+}
+
+/**
+ * A wait in seconds holds on every machine, and a moment only on those whose clock is right. The service says it again to
+ * whoever asks too early.
+ */
 export function slowModeNextAttempt({ details, retryAfterMs }: ApiError, now: number): number {
   const { nextPostAt, retryAfter } = isJsonObject(details) ? details : {};
   const wait = retryAfterMs ?? (typeof retryAfter === "number" ? retryAfter * 1000 : undefined);
   if (wait !== undefined) return now + wait + SLOW_MODE_MARGIN;
   const told = typeof nextPostAt === "number" ? nextPostAt : now + SLOW_MODE_WAIT;
-  return Math.max(now, told) + SLOW_MODE_MARGIN;
+  return Math.max(now, Math.min(told, now + LONGEST_TIMER)) + SLOW_MODE_MARGIN;
 }
 
 async function giveUp(engine: Engine, record: OutboxRecord, error: unknown): Promise<void> {

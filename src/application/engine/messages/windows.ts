@@ -3,8 +3,13 @@
  * the past as the user scrolls. Whatever a newer opening or jump has overtaken changes nothing.
  */
 import type { MessagePage } from "../../../../contract/messages/message-records";
-import { DAY_MS } from "../../../../contract/time/durations";
-import { compareMessages, isKeptByService, type LocalMessage } from "../../messages/local-message";
+import { doubtMessages } from "../../history/backup-copies";
+import {
+  compareMessages,
+  isKeptByService,
+  type LocalMessage,
+  TOLD_LATER_MS,
+} from "../../messages/local-message";
 import { errorMessageOr } from "../../readable-error";
 import type { MessageWindow } from "../../state/app-state";
 import { keepNewest, setMessageWindow } from "../../state/state-changes";
@@ -312,16 +317,14 @@ async function messagesBefore(
   return { items: await withOwnEntries(engine, id, messages, page.more, first), hasMore: page.more };
 }
 
-/** After a longer absence, the service doesn't tell all that has happened any more. */
-const TOLD_LATER_MS = 28 * DAY_MS;
-
 export const WINDOWS: EngineArea = {
   frames: {
     /** What was opened while the service was away still lacks its newest page. */
-    hello: (engine) => {
+    hello: async (engine) => {
+      const isOutdated = engine.socket.awayMs > TOLD_LATER_MS;
+      if (isOutdated) await doubtMessages(engine);
       const { conversationId } = readingPlace(engine);
       const window = conversationId && engine.state.get().messages[conversationId];
-      const isOutdated = engine.socket.awayMs > TOLD_LATER_MS;
       if (window && (isOutdated || !window.historyReady)) void openConversation(engine, conversationId);
     },
   },

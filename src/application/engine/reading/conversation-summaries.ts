@@ -30,6 +30,7 @@ export interface ConversationSummary {
 }
 
 export const NOTHING_UNREAD = { unread: 0, mentions: 0, isMarkedUnread: false };
+export const NOTHING_SAID = { lastMessageId: null, lastPreview: null, lastSenderName: null };
 export const MARKED_UNREAD = { unread: 1, isMarkedUnread: true };
 
 const chains = engineMemory(() => new SerialChains());
@@ -144,8 +145,8 @@ export async function currentPreview(
   if (!last) return {};
   const fields = lastMessageFields(engine, last);
   // Until the service had it, an own message stood at the time of this machine's clock.
-  if (last.id === lastMessageId) return fields;
-  return { ...fields, lastActivityAt: Math.max(lastActivityAt, last.sortTs) };
+  const isOwnTime = last.id === lastMessageId || lastActivityAt > Date.now();
+  return isOwnTime ? fields : { ...fields, lastActivityAt: Math.max(lastActivityAt, last.sortTs) };
 }
 
 function lastMessageFields({ state }: Engine, message: LocalMessage) {

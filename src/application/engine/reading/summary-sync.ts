@@ -12,6 +12,7 @@ import { ingest } from "../messages/receive";
 import {
   type ConversationSummary,
   currentPreview,
+  NOTHING_SAID,
   NOTHING_UNREAD,
   newsSince,
   noteCounted,
@@ -72,6 +73,8 @@ async function fetchSummaries(engine: Engine): Promise<void> {
     const { conversationId: id, last, lastMain } = entry;
     for (const message of [lastMain, last]) if (message) await ingest(engine, message, { history: true });
     await storeSummaryChange(engine, id, async (summary) => ({
+      // The service has just told what was said last, if anything was.
+      ...NOTHING_SAID,
       ...(await currentPreview(engine, summary)),
       ...(await countsOf(engine, entry, summary)),
       readUpTo: Math.max(summary.readUpTo, entry.readUpTo),

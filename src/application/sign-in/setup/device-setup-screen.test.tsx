@@ -8,10 +8,11 @@ import { mailedCode, newPerson, type Person, type SignedUp } from "../../../../s
 import { approveFromPhone } from "../../../../service/testing/phone";
 import type { DeviceRecord } from "../../account/keys/device-record";
 import { addDeviceWithSeed } from "../../account/keys/enrolment";
+import { tellStored } from "../../account/keys/first-key-backup";
 import { SetupGrantSession } from "../../account/setup-session";
 import { holdAnswers } from "../../account/testing/held-answer";
 import { servePage } from "../../account/testing/served-page";
-import { startKeyUnlock } from "../../api/account-key-backup-api";
+import { keyBackupStatus, startKeyUnlock } from "../../api/account-key-backup-api";
 import { login, refresh } from "../../api/account-sign-in-api";
 import { ApiClient } from "../../api/api";
 import { DeviceSetupScreen } from "./device-setup-screen";
@@ -80,7 +81,9 @@ async function withKeyBackup(name: string): Promise<Person> {
   const person = await newPerson(page.service, name);
   const { creds, account } = await signIn(person);
   const seed = new Uint8Array(person.seed);
-  await addDeviceWithSeed(creds, account, seed, "Second", undefined, person.password);
+  const added = await addDeviceWithSeed(creds, account, seed, "Second", undefined, person.password);
+  tellStored(creds, added.device);
+  await vi.waitUntil(async () => (await keyBackupStatus(creds)).exists);
   return person;
 }
 

@@ -3,7 +3,7 @@ import type { SessionGrant } from "../../../../contract/accounts/account-records
 import { authErrorText } from "../../account/auth-error-text";
 import type { DeviceRecord } from "../../account/keys/device-record";
 import type { NewIdentity } from "../../account/keys/enrolment";
-import { keyBackupStatus } from "../../api/account-key-backup-api";
+import { tellStored } from "../../account/keys/first-key-backup";
 import { logout } from "../../api/account-sign-in-api";
 import { InfoBanner } from "../../ui/forms/forms";
 import type { FlowStep, SetupStep } from "../flow-step";
@@ -39,13 +39,13 @@ export default function SetupSteps({ step, deviceName, go, goAnyway, ...results 
     );
   }
   if (step.k === "recoveryKey") {
-    const { device, grant, code, hasPassword, problem } = step;
+    const { device, grant, code, hasPassword, problem, store } = step;
     return (
       <NewRecoveryKey
         code={code}
         hasPassword={hasPassword}
         storingProblem={problem}
-        onStore={() => onSave(device, grant, code)}
+        onStore={store}
         onOpen={() => onReady(device, grant)}
       />
     );
@@ -61,11 +61,13 @@ export default function SetupSteps({ step, deviceName, go, goAnyway, ...results 
   // Also when the person has gone back meanwhile: nobody can make this key again.
   const showKey = async ({ device, recoveryCode }: NewIdentity) => {
     const { grant } = creds;
-    const problem = await onSave(device, grant, recoveryCode).then(() => null, authErrorText);
-    // Until a request of this device has come, another browser could still replace the new identity.
-    if (problem === null) keyBackupStatus(creds).catch(() => {});
+    const store = async () => {
+      await onSave(device, grant, recoveryCode);
+      tellStored(creds, device);
+    };
+    const problem = await store().then(() => null, authErrorText);
     const hasPassword = password !== undefined;
-    goAnyway({ k: "recoveryKey", device, grant, code: recoveryCode, hasPassword, problem });
+    goAnyway({ k: "recoveryKey", device, grant, code: recoveryCode, hasPassword, problem, store });
   };
   const open = async (device: DeviceRecord) => {
     const { grant } = creds;

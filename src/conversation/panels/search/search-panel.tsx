@@ -8,7 +8,7 @@ import {
 } from "../../../application/lists/message-search";
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { errorMessageOr } from "../../../application/readable-error";
-import { useEngine } from "../../../application/state/engine-context";
+import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { SearchField } from "../../../application/ui/forms/search-field";
 import { SkeletonRows } from "../../../application/ui/skeleton";
@@ -41,6 +41,7 @@ export function SearchPanel({ conversation, onClose }: PanelProps) {
   const text = useText();
   const fieldId = useId();
   const [typed, setTyped] = useState("");
+  const revision = useAppState(({ messagesRev }) => messagesRev);
   const addFilter = (token: string) => {
     const before = typed.trim();
     setTyped(before ? `${before} ${token}` : token);
@@ -71,7 +72,7 @@ export function SearchPanel({ conversation, onClose }: PanelProps) {
         ))}
       </fieldset>
       <PanelBody>
-        <Results conversationId={conversation.id} typed={typed.trim()} />
+        <Results key={revision} conversationId={conversation.id} typed={typed.trim()} />
       </PanelBody>
     </Panel>
   );
