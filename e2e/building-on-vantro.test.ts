@@ -89,9 +89,15 @@ test("a website signs somebody in, and doesn't know them any more once that is t
   const asked = { ...client, redirect_uri: SITE, response_type: "code", scope: "identify", state: "s1" };
   await page.goto(`${new URL(page.url()).origin}/oauth/authorize?${new URLSearchParams(asked)}`);
   await page.getByText("You'll go back to seeds.test.").waitFor();
-  const decided = page.waitForResponse((answer) => answer.url().endsWith("/v2/oauth/authorize"));
+  const decided = page.waitForResponse("**/v2/oauth/authorize").then((answer) => answer.json());
+  // The page leaves at once, and the browser forgets the answer with it.
+  await page.route("**", async (route) => {
+    if (route.request().isNavigationRequest()) await decided;
+    await route.continue();
+  });
   await press(page, "Allow");
-  const { redirect } = await (await decided).json();
+  const { redirect } = await decided;
+  await page.unroute("**");
   // This machine has no other browser, so the test goes there in its place.
   const isBox = (other: Page) => other.url().startsWith("data:");
   await expect.poll(() => page.context().pages().some(isBox)).toBe(true);
