@@ -30,6 +30,20 @@ const takeSecret = async () => {
 };
 const idOf = (name: string) => page.getByRole("article", { name }).locator("code").first().innerText();
 
+/** Read before the page gets it, which leaves at once: the browser forgets the answer with it. */
+async function nextAnswer(path: string): Promise<{ answer: Promise<{ redirect: string }> }> {
+  const browser = await page.context().newCDPSession(page);
+  const paused = new Promise<{ requestId: string }>((done) => browser.once("Fetch.requestPaused", done));
+  const answer = paused.then(async ({ requestId }) => {
+    const { body, base64Encoded } = await browser.send("Fetch.getResponseBody", { requestId });
+    await browser.send("Fetch.continueRequest", { requestId });
+    await browser.detach();
+    return JSON.parse(base64Encoded ? atob(body) : body);
+  });
+  await browser.send("Fetch.enable", { patterns: [{ urlPattern: `*${path}`, requestStage: "Response" }] });
+  return { answer };
+}
+
 test("a bot answers one person and everybody, until it is removed", async () => {
   await open("/settings/developer");
   await press(page, "New bot");
@@ -89,15 +103,9 @@ test("a website signs somebody in, and doesn't know them any more once that is t
   const asked = { ...client, redirect_uri: SITE, response_type: "code", scope: "identify", state: "s1" };
   await page.goto(`${new URL(page.url()).origin}/oauth/authorize?${new URLSearchParams(asked)}`);
   await page.getByText("You'll go back to seeds.test.").waitFor();
-  const decided = page.waitForResponse("**/v2/oauth/authorize").then((answer) => answer.json());
-  // The page leaves at once, and the browser forgets the answer with it.
-  await page.route("**", async (route) => {
-    if (route.request().isNavigationRequest()) await decided;
-    await route.continue();
-  });
+  const decision = await nextAnswer("/v2/oauth/authorize");
   await press(page, "Allow");
-  const { redirect } = await decided;
-  await page.unroute("**");
+  const { redirect } = await decision.answer;
   // This machine has no other browser, so the test goes there in its place.
   const isBox = (other: Page) => other.url().startsWith("data:");
   await expect.poll(() => page.context().pages().some(isBox)).toBe(true);
