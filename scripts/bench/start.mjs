@@ -19,7 +19,8 @@ const UNDISTURBED = 1000;
 
 /** @type {import("../bench.mjs").Row[]} */
 export const rows = [
-  { name: "start to first painted page / empty window", limit: 1.5, measure: compareStarts },
+  // One version gives 1.26 on one machine and up to 1.49 on another.
+  { name: "start to first painted page / empty window", limit: 1.7, measure: compareStarts },
 ];
 
 async function compareStarts() {

@@ -16,7 +16,7 @@ const APART = 100;
 export const rows = [
   {
     name: "a message coming in, among 5,000 conversations / among 10",
-    // Each message copies the map of all conversations: sound versions stand between 1.4 and 1.6.
+    // Each message copies the map of all conversations: sound versions stand around 1.5.
     limit: 2,
     measure: () =>
       withAccounts([MANY, FEW], async (...accounts) => {
