@@ -11,11 +11,11 @@ const UNAUTHORIZED = 4401;
 /** What may wait for a page that doesn't read. Past that its connection is cut: it comes back and asks for the rest. */
 const UNREAD_LIMIT = 8 * 1024 * 1024;
 
-/** Who holds a valid token. An account has no user before its identity exists, and no device before enrolment. */
+/** Who is connected: always somebody's device. */
 export interface Identity {
   sessionId: string;
-  userId: string | null;
-  deviceId: string | null;
+  userId: string;
+  deviceId: string;
 }
 
 export type ServerFrame = { t: string } & Record<string, unknown>;
@@ -67,7 +67,7 @@ export class Realtime {
   }
 
   sendToUsers(userIds: Iterable<string>, frame: ServerFrame): void {
-    const meant = new Set<string | null>(userIds);
+    const meant = new Set(userIds);
     this.send(frame, ({ userId }) => meant.has(userId));
   }
 

@@ -44,7 +44,7 @@ export function accountRoutes(service: Service): Routes {
       // The key backup opens with the old password only; a device that holds the keys makes the next one.
       service.store.together(() => {
         service.accounts.update(account.id, { password, keyBackup: null });
-        service.store.afterwards(() => forgetGuesses(service, account));
+        forgetGuesses(service, account);
         // Whoever had begun to reset the old one may be why there is a new one.
         forgetCodes(service, account);
         forgetMoves(service, account);

@@ -33,7 +33,7 @@ export function moveAccount(service: Service, account: AccountRecord, email: str
   tellOwner(service, account, "Your Vantro account moved to another address");
 }
 
-/** Of a way into the account that stays open when the password changes: it may not have been them. */
+/** Of a new way into their account, in case it wasn't them who made it: another password doesn't close it. */
 export function tellOwner({ mails }: Service, { email }: AccountRecord, subject: string): void {
   mails.send({ to: email, subject, code: null });
 }

@@ -133,7 +133,7 @@ export function passkeyRoutes(service: Service): Routes {
       // The session may have ended while it was checked, and the account with it.
       signedInAccount(service, call);
       const { credential: made, credentialBackedUp } = result.registrationInfo;
-      const added: PasskeyRecord = {
+      const passkey = passkeys.put({
         id: newId("key"),
         accountId: account.id,
         credentialId: made.id,
@@ -144,12 +144,9 @@ export function passkeyRoutes(service: Service): Routes {
         createdAt: service.now(),
         lastUsedAt: null,
         synced: credentialBackedUp,
-      };
-      service.store.together(() => {
-        passkeys.put(added);
-        tellOwner(service, account, "A passkey was added to your Vantro account");
       });
-      return { passkey: describePasskey(added) };
+      tellOwner(service, account, "A passkey was added to your Vantro account");
+      return { passkey: describePasskey(passkey) };
     },
 
     "DELETE /v2/account/passkeys/:id": (call) => {

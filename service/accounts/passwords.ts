@@ -45,8 +45,10 @@ export function attemptSignIn({ limits }: Service, email: string): () => void {
 }
 
 /** Whoever has just got a new password isn't held up by the guesses at the last one. */
-export function forgetGuesses({ limits }: Service, { id, email }: AccountRecord): void {
-  for (const limit of [signInLimit(email), ownLimit(id)]) limits.forget(limit);
+export function forgetGuesses({ limits, store }: Service, { id, email }: AccountRecord): void {
+  store.afterwards(() => {
+    for (const limit of [signInLimit(email), ownLimit(id)]) limits.forget(limit);
+  });
 }
 
 const signInLimit = (email: string) => `sign-in:${email}`;

@@ -130,10 +130,8 @@ export function recoveryRoutes(service: Service): Routes {
       const codes = Array.from({ length: RECOVERY_CODES }, () => readableCode(12));
       const createdAt = service.now();
       const recoveryCodes = { codes: codes.map(digest), total: codes.length, createdAt };
-      service.store.together(() => {
-        keepRecoveryCodes(service, account, recoveryCodes);
-        tellOwner(service, account, "New recovery codes were made for your Vantro account");
-      });
+      keepRecoveryCodes(service, account, recoveryCodes);
+      tellOwner(service, account, "New recovery codes were made for your Vantro account");
       return { codes: codes.map((text) => (text.match(/.{4}/g) ?? []).join("-")), createdAt };
     },
 
@@ -168,7 +166,7 @@ function replaceForgottenPassword(
   service.store.together(() => {
     const account = service.accounts.update(accountId, { ...change, keyBackup: null });
     endSessions(service, (session) => session.accountId === accountId);
-    service.store.afterwards(() => forgetGuesses(service, account));
+    forgetGuesses(service, account);
   });
 }
 

@@ -87,36 +87,40 @@ export function openDeviceSession(service: Service, deviceId: string) {
   return { sessionToken: token, expiresAt };
 }
 
-/** Whoever holds this access token. Only devices are told what happens. */
+/** Who is told what happens: only devices are. */
 export function identifyDevice(service: Service, token: string): Identity | null {
-  const identity = identify(service, token);
-  return identity?.deviceId ? identity : null;
+  const session = sessionWith(service, token);
+  const userId = session && userIdOf(service, session);
+  return session?.deviceId && userId ? { sessionId: session.id, userId, deviceId: session.deviceId } : null;
 }
 
-function identify(service: Service, token: string): Identity | null {
+/** That of whoever holds this access token. */
+function sessionWith(service: Service, token: string): SessionRecord | null {
   const session = sessionOf(service, token);
   if (!session || !matchesDigest(token, session.accessToken)) return null;
   if (session.accessTokenExpiresAt <= service.now()) return null;
-  if (session.earlierRefreshToken !== null) {
-    service.sessions.note({ ...session, earlierRefreshToken: null });
-  }
-  const device = session.deviceId === null ? undefined : service.devices.get(session.deviceId);
-  const account = session.accountId === null ? undefined : service.accounts.get(session.accountId);
-  const userId = account ? account.userId : (device?.userId ?? null);
-  return { sessionId: session.id, userId, deviceId: session.deviceId };
+  if (session.earlierRefreshToken === null) return session;
+  return service.sessions.note({ ...session, earlierRefreshToken: null });
 }
 
-export function signedInSession(
-  service: Service,
-  call: Call,
-): { session: SessionRecord; identity: Identity } {
-  const identity = call.token === null ? null : identify(service, call.token);
-  const session = identity && service.sessions.get(identity.sessionId);
+function userIdOf({ accounts, devices }: Service, { accountId, deviceId }: SessionRecord): string | null {
+  const owner = accounts.get(accountId ?? "") ?? devices.get(deviceId ?? "");
+  return owner?.userId ?? null;
+}
+
+export function signedInSession(service: Service, call: Call): SessionRecord {
+  const session = call.token === null ? null : sessionWith(service, call.token);
   if (!session) throw new ApiFailure(401, "unauthorized", "Sign in again to continue.");
   if (!BEFORE_A_DEVICE.has(call.route)) checkDevice(session);
   const now = service.now();
   if (now - session.lastUsedAt > USE_PRECISION_MS) service.sessions.note({ ...session, lastUsedAt: now });
-  return { session, identity };
+  return session;
+}
+
+export function signedInDevice(service: Service, call: Call): DeviceSession {
+  const session = signedInSession(service, call);
+  checkDevice(session);
+  return session;
 }
 
 type DeviceSession = SessionRecord & { deviceId: string };
@@ -143,16 +147,15 @@ export function signedInAccount(service: Service, call: Call): SignedInAccount {
 
 /** For a browser that may not know yet that it is a device: the request doesn't count as that device's. */
 export function enrollingAccount(service: Service, call: Call): SignedInAccount {
-  const { session } = signedInSession(service, call);
+  const session = signedInSession(service, call);
   const account = session.accountId === null ? undefined : service.accounts.get(session.accountId);
   if (!account) throw new ApiFailure(403, "account_required", "This device has no email account.");
   return { account, session };
 }
 
 export function signedInUser(service: Service, call: Call): { user: UserRecord; session: DeviceSession } {
-  const { session, identity } = signedInSession(service, call);
-  checkDevice(session);
-  const user = identity.userId === null ? undefined : service.users.get(identity.userId);
+  const session = signedInDevice(service, call);
+  const user = service.users.get(userIdOf(service, session) ?? "");
   if (!user) throw new ApiFailure(403, "identity_required", "Finish setting up this device first.");
   noteDevice(service, session.deviceId);
   return { user, session };

@@ -60,7 +60,7 @@ export function signInRoutes(service: Service): Routes {
     },
 
     "POST /v2/auth/logout": (call) => {
-      const { session } = signedInSession(service, call);
+      const session = signedInSession(service, call);
       endSessions(service, ({ id }) => id === session.id);
       return { ok: true };
     },

@@ -124,12 +124,9 @@ export function socialRoutes(service: Service): Routes {
         service.store.together(() => {
           connect(service, account.id, provider, person.email);
           signIns.remove(signIn.id);
-          tellOwner(
-            service,
-            account,
-            `Your Vantro account opens with ${PROVIDER_NAMES[provider]}, too, from now on`,
-          );
         });
+        const subject = `Your Vantro account opens with ${PROVIDER_NAMES[provider]}, too, from now on`;
+        tellOwner(service, account, subject);
         return { linked: true };
       }
       if (body.device) refuseEnded(service, body.device.deviceId);

@@ -24,9 +24,7 @@ export function callFrame(service: Service, call: CallRecord, event: CallEvent, 
 
 /** Whoever sees the conversation knows of its call, in communities also people who could join the channel. */
 export function tellAll(service: Service, call: CallRecord, event: "updated" | "ended"): void {
-  service.realtime.send(callFrame(service, call, event), ({ userId }) => {
-    return userId !== null && isSeenBy(service, call, userId);
-  });
+  service.realtime.send(callFrame(service, call, event), ({ userId }) => isSeenBy(service, call, userId));
 }
 
 export function isSeenBy(service: Service, call: CallRecord, userId: string): boolean {

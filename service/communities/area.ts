@@ -1,5 +1,6 @@
 /** Communities with their channels, members, roles and invitations. */
 import { dismissGuests } from "../rights/guests";
+import { takenRoleTables } from "../rights/taken-roles";
 import type { Area } from "../service";
 import { activityRoutes } from "./activity";
 import { channelRoutes } from "./channels";
@@ -56,7 +57,10 @@ export const communityArea: Area = {
     "template-links",
   ],
   start: explainEarlierMembers,
-  forgetUser: leaveOrgs,
+  forgetUser(service, userId) {
+    leaveOrgs(service, userId);
+    takenRoleTables(service).takenOf.removeAll({ userId });
+  },
   forgetOrg: removeOrg,
   everySecond: dismissGuests,
 };

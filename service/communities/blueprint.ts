@@ -2,6 +2,7 @@
  * The plan of a community: its roles, categories and channels with what they permit, and nobody's words or names.
  * Communities are started from one.
  */
+import { memberOfSubject } from "../../contract/communities/rule-subjects";
 import { openConversation } from "../conversations/membership";
 import { soundRoleName } from "../names";
 import type { Capability } from "../rights/capabilities";
@@ -95,7 +96,7 @@ export function openPartOf(plan: Blueprint): Blueprint {
 }
 
 function withoutPeople({ overwrites }: Pick<CategoryRecord, "overwrites">): Overwrite[] {
-  return overwrites.filter(({ subject }) => !subject.startsWith("user:"));
+  return overwrites.filter(({ subject }) => memberOfSubject(subject) === null);
 }
 
 /** The community has its owner already, who is let into all channels. */

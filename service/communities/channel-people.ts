@@ -1,5 +1,6 @@
 /** Adding people to the channels that aren't open to them by themselves, and taking them out. */
 import { isDeepStrictEqual } from "node:util";
+import { memberSubject } from "../../contract/communities/rule-subjects";
 import { announceConversation, announceTo } from "../conversations/announce";
 import { letIn } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
@@ -89,7 +90,7 @@ function withoutPerson(
   isOpen: boolean,
 ): ChannelSettings {
   const left = channelWithout(channel, (id) => id === userId);
-  const subject = `user:${userId}`;
+  const subject = memberSubject(userId);
   const isNamed = inheritedBy(orgTables(service), channel).some(
     (rule) => rule.subject === subject && rule.allow.includes("channels.view"),
   );

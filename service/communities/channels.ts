@@ -1,6 +1,7 @@
 /** The channels of a community: finding and joining them, making, changing and deleting them. */
 import * as v from "valibot";
 import { CHANNEL_LIMITS } from "../../contract/communities/channel-limits";
+import { memberSubject } from "../../contract/communities/rule-subjects";
 import { signedInUser } from "../accounts/sessions";
 import { reopenTicket, ticketTables } from "../bot-records/tickets";
 import { announceConversation, announceTo } from "../conversations/announce";
@@ -149,7 +150,7 @@ export function createChannel(
   const allow: Overwrite["allow"] = ["channels.view", "channels.manage", "channels.visibility"];
   const channel = channelSettings({
     ...given,
-    overwrites: leads(standing) ? [] : [{ subject: `user:${userId}`, allow, deny: [] }],
+    overwrites: leads(standing) ? [] : [{ subject: memberSubject(userId), allow, deny: [] }],
     forumTags: withKeptIds(forumTags, [], "tag"),
     posterRoleIds: rolesIn(service, org, given.posterRoleIds),
     // Everybody it is for is in an announcement channel.

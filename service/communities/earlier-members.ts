@@ -3,6 +3,7 @@
  * the tickets still know who was added by name; everybody else is there by their rights, or leaves. Who is a program.
  * From whom a role was taken by hand. And whom rules let into channels for longer than there was a reason.
  */
+import { memberOfSubject } from "../../contract/communities/rule-subjects";
 import { ticketTables } from "../bot-records/tickets";
 import { conversationTables } from "../conversations/tables";
 import { channelsIn, endRules } from "../rights/org-members";
@@ -44,7 +45,7 @@ function endOutlivedRules(service: Service, org: OrgRecord): void {
   endRules(service, org.id, (userId) => members.get(orgMemberId(org.id, userId)) === undefined);
   const channels = channelsIn(service, org.id).flatMap(({ channel }) => channel ?? []);
   const rules = [...categories.listBy("orgId", org.id), ...channels].flatMap(({ overwrites }) => overwrites);
-  const keepers = rules.flatMap(({ subject, kept }) => (kept ? subject.slice("user:".length) : []));
+  const keepers = rules.flatMap(({ subject, kept }) => (kept && memberOfSubject(subject)) || []);
   syncChannels(service, org, [...new Set(keepers)]);
 }
 

@@ -2,6 +2,7 @@
  * Who is in a community, and with that in its channels. Whatever changes somebody's rights ends here: it lets people
  * into the channels that are for them, and out of those that aren't any more.
  */
+import { memberSubject } from "../../contract/communities/rule-subjects";
 import { announceTo } from "../conversations/announce";
 import { letIn } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
@@ -168,6 +169,6 @@ function channelRights(levels: readonly (readonly Overwrite[])[]): (standing: St
 }
 
 function holderKey({ userId, role, roles }: Holder, named: ReadonlySet<string>): string {
-  const own = named.has(`user:${userId}`) ? userId : "";
+  const own = named.has(memberSubject(userId)) ? userId : "";
   return [role, own, ...roles.map(({ id }) => id).sort()].join(" ");
 }

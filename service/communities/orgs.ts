@@ -15,6 +15,7 @@ import { announceOrg, channelsIn, countPeople, leaveOrg, memberIdsOfOrg } from "
 import type { OrgRecord } from "../rights/records";
 import { demand, type Standing, Standings, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
+import { takenRoleTables } from "../rights/taken-roles";
 import { checkAccountStanding } from "../rights/warnings";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
@@ -233,7 +234,7 @@ export function leave(service: Service, { org, userId, role }: Standing): void {
 export function removeOrg(service: Service, orgId: string): void {
   const { orgs, roles, categories, membersOf, activityOf, holdersOf } = orgTables(service);
   for (const { id } of channelsIn(service, orgId)) removeConversation(service, id);
-  for (const index of [membersOf, activityOf]) index.removeAll({ orgId });
+  for (const index of [membersOf, activityOf, takenRoleTables(service).takenIn]) index.removeAll({ orgId });
   for (const { id } of roles.listBy("orgId", orgId)) {
     holdersOf.removeAll({ roleId: id });
     roles.remove(id);

@@ -1,5 +1,6 @@
 /** What categories and channels change for everyone, for roles and for single members. */
 import * as v from "valibot";
+import { memberOfSubject, memberSubject } from "../../contract/communities/rule-subjects";
 import { signedInUser } from "../accounts/sessions";
 import { announceConversation } from "../conversations/announce";
 import { conversationTables } from "../conversations/tables";
@@ -154,7 +155,7 @@ function currentRules(
 ): Overwrite[] {
   return overwrites.flatMap((overwrite) => {
     if (!overwrite.kept) return [overwrite];
-    const holder = new Standings(service, overwrite.subject.slice("user:".length)).in(orgId);
+    const holder = new Standings(service, memberOfSubject(overwrite.subject) ?? "").in(orgId);
     const allow = holder ? [...allowedNow(overwrite, holder, rightsOf(holder))] : [];
     const kept = overwrite.kept.filter((key) => allow.includes(key));
     return allow.length + overwrite.deny.length > 0 ? [{ ...overwrite, allow, kept }] : [];
@@ -187,12 +188,12 @@ function change(service: Service, target: Target, changed: Overwrite) {
   const removed = service.store.together(() => {
     const channels = target.save(overwrites);
     const place = target.levels.at(-1)?.label ?? null;
-    const subject = describeSubject(service, target.standing, changed.subject);
+    const personId = memberOfSubject(changed.subject);
     log(service, org.id, userId, {
       ...target.noted,
-      ...(subject?.kind === "member"
-        ? { detail: place, personId: changed.subject.slice("user:".length) }
-        : { detail: `${place} · ${subject?.label}` }),
+      ...(personId === null
+        ? { detail: `${place} · ${describeSubject(service, target.standing, changed.subject)?.label}` }
+        : { detail: place, personId }),
     });
     return syncChannels(service, org, undefined, channels);
   });
@@ -210,7 +211,7 @@ function keepingOwn(
   overwrites: Overwrite[],
   changed: string,
 ): Overwrite[] {
-  const subject = `user:${standing.userId}`;
+  const subject = memberSubject(standing.userId);
   if (changed === subject) return overwrites;
   const none: Overwrite = { subject, allow: [], deny: [] };
   const { allow, deny, kept: before = [] } = overwrites.find((one) => one.subject === subject) ?? none;
@@ -257,7 +258,8 @@ function checkChange(service: Service, target: Target, { subject, allow, deny }:
 
 /** The member whom rules name, or anybody who has the role that they name. */
 function namedBy(service: Service, { org }: Standing, subject: string): Holder | null {
-  if (subject.startsWith("user:")) return new Standings(service, subject.slice("user:".length)).in(org.id);
+  const userId = memberOfSubject(subject);
+  if (userId !== null) return new Standings(service, userId).in(org.id);
   const role = orgTables(service).roles.get(subject);
   return role ? { userId: "", role: "MEMBER", roles: [role] } : null;
 }
@@ -265,7 +267,7 @@ function namedBy(service: Service, { org }: Standing, subject: string): Holder |
 /** Whom else a place lets in or keeps quiet is for those who look after it. */
 function describe(service: Service, { standing, rights, overwrites }: Target, removed = 0) {
   const looksAfter = rights.has("channels.manage") || rights.has("channels.visibility");
-  const own = ["everyone", `user:${standing.userId}`, ...standing.roles.map(({ id }) => id)];
+  const own = ["everyone", memberSubject(standing.userId), ...standing.roles.map(({ id }) => id)];
   const shown = looksAfter ? overwrites : overwrites.filter(({ subject }) => own.includes(subject));
   const roles = orgTables(service)
     .roles.listBy("orgId", standing.org.id)
@@ -293,11 +295,11 @@ function describeCapability(key: Capability) {
 function describeSubject(service: Service, { org }: Standing, subject: string) {
   if (subject === "everyone") return { kind: "everyone", label: "@everyone", color: null };
   const { roles, members } = orgTables(service);
-  if (!subject.startsWith("user:")) {
+  const userId = memberOfSubject(subject);
+  if (userId === null) {
     const role = roles.get(subject);
     return role?.orgId === org.id ? { kind: "role", label: role.name, color: role.color } : null;
   }
-  const userId = subject.slice("user:".length);
   const user = members.get(orgMemberId(org.id, userId)) && service.users.get(userId);
   return user ? { kind: "member", label: user.displayName, color: null } : null;
 }

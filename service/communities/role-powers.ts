@@ -1,4 +1,5 @@
 /** Nobody hands on, or gives back, powers that they don't hold themselves. */
+import { memberOfSubject } from "../../contract/communities/rule-subjects";
 import { ticketTables } from "../bot-records/tickets";
 import { ApiFailure } from "../failure";
 import { membershipOf } from "../rights/access";
@@ -89,7 +90,7 @@ function placesWithRoles(service: Service, standing: Standing): { rules: Overwri
   const standings = new Standings(service, userId);
   const { tickets } = ticketTables(service);
   const rulesIn = ({ overwrites }: { overwrites: readonly Overwrite[] }) =>
-    overwrites.filter(({ subject }) => subject !== "everyone" && !subject.startsWith("user:"));
+    overwrites.filter(({ subject }) => subject !== "everyone" && memberOfSubject(subject) === null);
   const categories = orgTables(service).categories.listBy("orgId", org.id);
   const channels = channelsIn(service, org.id).flatMap((conversation) => {
     const rules = conversation.channel ? rulesIn(conversation.channel) : [];

@@ -6,7 +6,7 @@ import * as v from "valibot";
 import { GROUP_LIMITS } from "../../contract/conversations/group-limits";
 import { DAY_MS } from "../../contract/time/durations";
 import type { DeviceRecord } from "../accounts/records";
-import { signedInSession } from "../accounts/sessions";
+import { signedInDevice } from "../accounts/sessions";
 import { inPieces } from "../in-pieces";
 import { hasBlocked } from "../people/block-records";
 import { isDeafTo } from "../people/reach";
@@ -105,20 +105,18 @@ function tellConnected(
 export function queueRoutes(service: Service): Routes {
   const { realtime } = service;
   realtime.onOnline(({ deviceId }) => {
-    if (deviceId === null) return;
     const connections = (connectedDevicesOf(service).get(deviceId)?.connections ?? 0) + 1;
     void forgetOld(service);
     startSending(service, deviceId, connections);
   });
   realtime.onOffline(({ deviceId }) => {
-    const device = deviceId === null ? undefined : connectedDevicesOf(service).get(deviceId);
+    const device = connectedDevicesOf(service).get(deviceId);
     // A broken connection may end long after the device has made another.
-    if (deviceId !== null && device && --device.connections === 0)
-      connectedDevicesOf(service).delete(deviceId);
+    if (device && --device.connections === 0) connectedDevicesOf(service).delete(deviceId);
   });
   realtime.on("ack", ({ deviceId }, frame) => {
     const read = v.safeParse(ackFrame, frame);
-    if (deviceId === null || !read.success) return;
+    if (!read.success) return;
     acknowledge(service, deviceId, read.output.ids);
     if (read.output.backlog) sendBacklog(service, deviceId);
     else repeatUnheard(service, deviceId);
@@ -126,8 +124,7 @@ export function queueRoutes(service: Service): Routes {
   return {
     "POST /v1/queue/ack": async (call) => {
       const body = await call.json(v.object({ ids }));
-      const { identity } = signedInSession(service, call);
-      if (identity.deviceId !== null) acknowledge(service, identity.deviceId, body.ids);
+      acknowledge(service, signedInDevice(service, call).deviceId, body.ids);
       return { ok: true };
     },
   };

@@ -12,7 +12,7 @@ const OFTEN = { times: 120, withinMs: 60_000 };
 export function typingRoutes(service: Service): Routes {
   service.realtime.on("typing", ({ userId }, frame) => {
     const read = v.safeParse(typingFrame, frame);
-    if (userId === null || !read.success) return;
+    if (!read.success) return;
     service.limits.attempt(`typing ${userId}`, OFTEN);
     const { c, on } = read.output;
     const { conversation } = memberAccess(service, c, userId);

@@ -1,7 +1,6 @@
 /** Keeping the peace in communities: who is kept out or quiet, who comes in, and what members report. */
 import { forgetSafety } from "../rights/safety";
 import { forgetSanctions } from "../rights/sanctions";
-import { takenRoleTables } from "../rights/taken-roles";
 import type { Area } from "../service";
 import { applicationRoutes, forgetApplicationsIn, forgetApplicationsOf } from "./applications";
 import { banRoutes } from "./bans";
@@ -23,13 +22,11 @@ export const moderationArea: Area = {
   ],
   forgetUser(service, userId) {
     forgetSanctions(service, (sanction) => sanction.userId === userId);
-    takenRoleTables(service).takenOf.removeAll({ userId });
     forgetApplicationsOf(service, userId);
     forgetReportsAbout(service, userId);
   },
   forgetOrg(service, orgId) {
     forgetSanctions(service, (sanction) => sanction.orgId === orgId);
-    takenRoleTables(service).takenIn.removeAll({ orgId });
     forgetSafety(service, orgId);
     forgetApplicationsIn(service, orgId);
     forgetReportsIn(service, orgId);

@@ -8,5 +8,5 @@ export function announcePerson(service: Service, userId: string): void {
   const blocked = blockedBy(service, userId);
   const isMeant = (otherId: string) => !blocked.has(otherId) && isOnlooker(otherId);
   const frame = { t: "user.updated", userId };
-  service.realtime.send(frame, (receiver) => receiver.userId !== null && isMeant(receiver.userId));
+  service.realtime.send(frame, (receiver) => isMeant(receiver.userId));
 }

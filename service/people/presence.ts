@@ -44,14 +44,13 @@ export function presenceRoutes(service: Service): Routes {
   const { realtime } = service;
   const attendance = attendanceOf(service);
   realtime.onOnline(({ userId }) => {
-    if (userId === null) return;
     const before = attendance.get(userId) ?? 0;
     attendance.set(userId, before + 1);
     if (before === 0) announce(service, userId);
   });
   realtime.onOffline(({ userId }) => {
-    const before = userId === null ? undefined : attendance.get(userId);
-    if (userId === null || before === undefined) return;
+    const before = attendance.get(userId);
+    if (before === undefined) return;
     if (before > 1) attendance.set(userId, before - 1);
     else {
       attendance.delete(userId);
@@ -106,7 +105,7 @@ function announce(service: Service, userId: string): void {
   const mayKnow = (otherId: string) =>
     otherId === userId || (lastSeen !== "nobody" && isNear(otherId) && mayReach(service, otherId, userId));
   const frame = { t: "presence", userId, ...presenceOf(service, userId) };
-  service.realtime.send(frame, (receiver) => receiver.userId !== null && mayKnow(receiver.userId));
+  service.realtime.send(frame, (receiver) => mayKnow(receiver.userId));
 }
 
 /** Others see people again as they are once the time is over for which these had chosen something else. */

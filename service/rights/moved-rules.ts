@@ -2,6 +2,7 @@
  * The rules of a channel that leaves its category. What that had closed stays closed: nobody comes in just because a
  * channel was moved, or because its category is gone.
  */
+import { memberOfSubject } from "../../contract/communities/rule-subjects";
 import type { Capability } from "./capabilities";
 import type { Overwrite } from "./records";
 
@@ -56,7 +57,7 @@ function merged(category: Rules, own: Rules): Rules {
 
 function exactness(subject: string): number {
   if (subject === "everyone") return 0;
-  return subject.startsWith("user:") ? 2 : 1;
+  return memberOfSubject(subject) === null ? 1 : 2;
 }
 
 function isSame(one: Rules, other: Rules): boolean {

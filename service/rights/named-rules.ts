@@ -2,6 +2,7 @@
  * Rules that name people who are out of the place. What they allow ends then: it would let somebody in again however they
  * come back. What they deny waits for that day.
  */
+import { memberOfSubject } from "../../contract/communities/rule-subjects";
 import type { ChannelSettings, Overwrite } from "./records";
 
 export type IsOut = (userId: string) => boolean;
@@ -9,7 +10,8 @@ export type IsOut = (userId: string) => boolean;
 export function withoutAllowed(overwrites: readonly Overwrite[], isOut: IsOut): Overwrite[] {
   return overwrites.flatMap((overwrite) => {
     const { subject, deny } = overwrite;
-    if (!subject.startsWith("user:") || !isOut(subject.slice("user:".length))) return [overwrite];
+    const userId = memberOfSubject(subject);
+    if (userId === null || !isOut(userId)) return [overwrite];
     return deny.length > 0 ? [{ subject, allow: [], deny }] : [];
   });
 }

@@ -3,6 +3,7 @@
  * what a role restricts wins over what another grants. Categories change the result for their channels, and channels
  * for themselves. Owners keep every power, and no place takes anything from admins.
  */
+import { memberSubject } from "../../contract/communities/rule-subjects";
 import { CAPABILITIES, type Capability, capabilityEntry } from "./capabilities";
 import type { BaseRole, ChannelSettings, MemberRecord, Overwrite, RoleRecord } from "./records";
 
@@ -67,7 +68,7 @@ export function rightsWithin(rights: Rights, holder: Holder, overwrites: readonl
   if (overwrites.length === 0 || leads(holder)) return rights;
   const result = new Set(rights);
   const roleIds = new Set(holder.roles.map(({ id }) => id));
-  const own = overwrites.find(({ subject }) => subject === `user:${holder.userId}`);
+  const own = overwrites.find(({ subject }) => subject === memberSubject(holder.userId));
   const steps = [
     overwrites.filter(({ subject }) => subject === "everyone"),
     overwrites.filter(({ subject }) => roleIds.has(subject)),
@@ -180,7 +181,7 @@ function hasWayIn(wayIn: MemberRecord["wayIn"], rights: Rights): boolean {
 }
 
 function isNamed(overwrites: readonly Overwrite[], holder: Holder, rights: Rights): boolean {
-  const subjects = new Set([`user:${holder.userId}`, ...holder.roles.map(({ id }) => id)]);
+  const subjects = new Set([memberSubject(holder.userId), ...holder.roles.map(({ id }) => id)]);
   return overwrites.some(
     (overwrite) =>
       subjects.has(overwrite.subject) && allowedNow(overwrite, holder, rights).includes("channels.view"),

@@ -1,5 +1,6 @@
 /** Opens private channels between a member and those who keep order, and closes them. */
 import { fillPlaceholders } from "../../../contract/bots/official/bot-texts";
+import { memberSubject } from "../../../contract/communities/rule-subjects";
 import type { MessagePayload } from "../../../contract/messages/message-payload";
 import { cutText } from "../../../contract/text/cutting";
 import { officialBot, officialBotTable } from "../../bot-records/official-bots";
@@ -129,9 +130,9 @@ function openChannel(service: Service, org: OrgRecord, { panel, name, userId, bo
   const supportRole = orgTables(service).roles.get(panel?.supportRoleId ?? "");
   const supportId = supportRole && !supportRole.archived ? supportRole.id : null;
   const overwrites: Overwrite[] = [
-    { subject: `user:${userId}`, allow: [...PART], deny: [] },
+    { subject: memberSubject(userId), allow: [...PART], deny: [] },
     // Whoever picked the role for this could call it themselves.
-    { subject: `user:${bot.userId}`, allow: [...PART, "messages.mention_all"], deny: [] },
+    { subject: memberSubject(bot.userId), allow: [...PART, "messages.mention_all"], deny: [] },
     ...(supportId === null ? [] : [{ subject: supportId, allow: [...PART], deny: [] }]),
   ];
   const categoryId = categoryFor(service, org, panel);

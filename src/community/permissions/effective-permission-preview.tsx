@@ -1,11 +1,11 @@
 /** What a role or a member may really do here, as the service works it out, and how that comes about. */
 import { useState } from "react";
+import { memberSubject } from "../../../contract/communities/rule-subjects";
 import { useEngine } from "../../application/state/engine-context";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { ChoiceField } from "../../application/ui/lists/choice-field";
 import { type Subject, subjectKind, useSubjects } from "../pickers/subject-choice";
-import { memberSubject } from "./overwrites";
 import {
   fetchPermissionPreview,
   type OverwritesAnswer,

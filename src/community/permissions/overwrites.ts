@@ -22,17 +22,6 @@ type Overwrites = readonly PermissionOverwrite[];
  */
 export type OverwriteChange = (overwrites: Overwrites) => Override | null;
 
-const MEMBER = "user:";
-
-export function memberSubject(userId: string): string {
-  return `${MEMBER}${userId}`;
-}
-
-/** Null for everyone and for roles. */
-export function memberOfSubject(subject: string): string | null {
-  return subject.startsWith(MEMBER) ? subject.slice(MEMBER.length) : null;
-}
-
 export function overrideStateOf(overwrite: Lists | undefined, key: string): OverrideState {
   if (overwrite?.allow.includes(key)) return "allow";
   return overwrite?.deny.includes(key) ? "deny" : "inherit";

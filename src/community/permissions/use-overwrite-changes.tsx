@@ -3,6 +3,7 @@
  * something to others, or take from themselves, is asked first.
  */
 import { useState } from "react";
+import { memberOfSubject, memberSubject } from "../../../contract/communities/rule-subjects";
 import { describeWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -18,8 +19,6 @@ import {
   everyoneViewOverride,
   isChannelPrivate,
   keepsAnybodyOut,
-  memberOfSubject,
-  memberSubject,
   type OverwriteChange,
   takesFrom,
   withoutRules,

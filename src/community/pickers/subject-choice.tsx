@@ -1,10 +1,10 @@
 /** Roles and members in one list, for what can be given to either. */
 import { useMemo } from "react";
+import { memberSubject } from "../../../contract/communities/rule-subjects";
 import { textFinder } from "../../../contract/text/searching";
 import { useEngine } from "../../application/state/engine-context";
 import type { ChoiceGroup, ChosenKind } from "../../application/ui/lists/choice-kinds";
 import { fetchCommunityMembers } from "../members/members-api";
-import { memberSubject } from "../permissions/overwrites";
 import type { RoleChoice } from "../roles/roles-api";
 import { PERSON, type Person } from "./person-choice";
 import { RoleName } from "./role-choice";
