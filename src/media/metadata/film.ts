@@ -15,27 +15,8 @@ export async function filmPatches(file: Blob): Promise<Patch[]> {
   return [...notes.flatMap(emptied), ...(await dataTrackPatches(file, tracks))];
 }
 
-/** The name of a piece of music, its chapters, and what tells readers which notes these are. */
-const NAMES: ReadonlySet<string> = new Set([
-  ...["\xa9nam", "\xa9ART", "\xa9alb", "\xa9gen", "\xa9wrt", "aART", "trkn", "disk"],
-  ...["chpl", "hdlr"],
-]);
-
-/** The same of a sound, which keeps its name. */
-export async function soundPatches(file: Blob): Promise<Patch[]> {
-  const withoutNames = async (box: Box): Promise<Box[]> => {
-    if (NAMES.has(box.name)) return [];
-    if (![...PRIVATE, "ilst"].includes(box.name)) return [box];
-    // The version of this one comes first.
-    const first = box.content + (box.name === "meta" ? 4 : 0);
-    return (await Promise.all((await boxesIn(file, first, box.end)).map(withoutNames))).flat();
-  };
-  const { notes } = await readFilm(file);
-  return (await Promise.all(notes.map(withoutNames))).flat().flatMap(emptied);
-}
-
 /** With the boxes of each track. */
-async function readFilm(file: Blob): Promise<{ notes: Box[]; tracks: Box[][] }> {
+export async function readFilm(file: Blob): Promise<{ notes: Box[]; tracks: Box[][] }> {
   const whole = await boxesIn(file, 0, file.size);
   const film = await insideOf(file, whole, "moov");
   const tracks = await Promise.all(
@@ -52,7 +33,7 @@ async function readFilm(file: Blob): Promise<{ notes: Box[]; tracks: Box[][] }> 
   return { notes: parts.filter((_, index) => areNotes[index]), tracks };
 }
 
-const emptied = ({ start, content, end }: Box): Patch[] => [
+export const emptied = ({ start, content, end }: Box): Patch[] => [
   { at: start + 4, bytes: bytesOf("free") },
   { at: content, bytes: new Uint8Array(end - content) },
 ];

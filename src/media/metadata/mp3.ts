@@ -1,47 +1,38 @@
-/**
- * An MP3 has notes in front, and a few of an older form behind: its name, but also pictures, places and whatever a
- * recorder writes down. What names a piece of music stays, and everything keeps its length.
- */
+/** An MP3 has notes in front. One kind of them has a name of its own, and with that, programs write down places. */
 import { lettersAt, startsWith } from "../../../contract/pictures/letters";
 import { type Patch, readBytes } from "./patches";
+import { NAMES_PLACE, placesWithin } from "./sound-places";
 
-const NAMES = /^T(?:IT2|PE[12]|ALB|RCK|POS|CON|COM|BPM|LEN)$/;
 const HEAD_BYTES = 10;
+const LONGEST_NAME = 128;
 
-export async function mp3Patches(file: Blob): Promise<Patch[]> {
-  const patches: Patch[] = [];
-  const head = await readBytes(file, 0, HEAD_BYTES);
-  if (startsWith(head, "ID3")) {
-    const notes = await readBytes(file, HEAD_BYTES, HEAD_BYTES + sevenBitNumber(head, 6));
-    // In its other forms one can't tell the notes apart without reading them anew.
-    const kept = [3, 4].includes(head[3] ?? 0) && head[5] === 0 ? namesOf(notes, head[3] === 4) : [];
-    const bytes = new Uint8Array(notes.length);
-    let at = 0;
-    for (const name of kept) {
-      bytes.set(name, at);
-      at += name.length;
+/** Other sounds may hold the same notes, from `start` on. */
+export async function mp3Patches(file: Blob, start = 0): Promise<Patch[]> {
+  const first = start + HEAD_BYTES;
+  const head = await readBytes(file, start, first);
+  const version = head[3] ?? 0;
+  // In its other forms one can't tell the notes apart without reading them anew.
+  if (!startsWith(head, "ID3") || ![3, 4].includes(version) || head[5] !== 0) return [];
+  const notes = await readBytes(file, first, first + sevenBitNumber(head, 6));
+  const view = new DataView(notes.buffer);
+  const patches = await placesWithin(file, first, first + notes.length);
+  for (let at = 0; at + HEAD_BYTES <= notes.length && notes[at] !== 0; ) {
+    const content = at + HEAD_BYTES;
+    const end = content + (version === 4 ? sevenBitNumber(notes, at + 4) : view.getUint32(at + 4));
+    if (end > notes.length) break;
+    if (startsWith(notes, "TXXX", at) && NAMES_PLACE.test(ownName(notes.subarray(content, end)))) {
+      patches.push({ at: first + content, bytes: new Uint8Array(end - content) });
     }
-    if (notes.subarray(at).some((byte) => byte !== 0)) {
-      patches.push({ at: 5, bytes: new Uint8Array(1) }, { at: HEAD_BYTES, bytes });
-    }
+    at = end;
   }
-  const behind = file.size - 128;
-  const old = behind > 0 ? await readBytes(file, behind, file.size) : new Uint8Array();
-  // The year and a comment, behind three names.
-  if (startsWith(old, "TAG")) patches.push({ at: behind + 93, bytes: new Uint8Array(34) });
   return patches;
 }
 
-function namesOf(notes: Uint8Array, hasShortBytes: boolean): Uint8Array[] {
-  const names: Uint8Array[] = [];
-  const view = new DataView(notes.buffer, notes.byteOffset, notes.byteLength);
-  for (let at = 0; at + 10 <= notes.length && notes[at] !== 0; ) {
-    const end = at + 10 + (hasShortBytes ? sevenBitNumber(notes, at + 4) : view.getUint32(at + 4));
-    if (end > notes.length) break;
-    if (NAMES.test(lettersAt(notes, at, 4))) names.push(notes.subarray(at, end));
-    at = end;
-  }
-  return names;
+/** It ends with a zero, and comes after a number that says whether its letters have one byte or two. */
+function ownName(note: Uint8Array): string {
+  const isWide = note[0] === 1 || note[0] === 2;
+  const [name = ""] = lettersAt(note, 1, LONGEST_NAME).split(isWide ? "\0\0" : "\0");
+  return name.replaceAll("\0", "");
 }
 
 /** So that nothing in it looks like the beginning of a sound. */

@@ -1,19 +1,19 @@
-/** The notes that FLAC and Ogg share: texts that begin with their name. One of them may hold a picture. */
+/** The notes that FLAC and Ogg share: texts that begin with their name. */
 import { lettersAt } from "../../../contract/pictures/letters";
+import { NAMES_PLACE } from "./sound-places";
 
-/** They name a piece of music, or say how loud it is. */
-const KEPT =
-  /^(?:title|artist|album|albumartist|composer|genre|tracknumber|discnumber|replaygain_\w+|r128_\w+)=/i;
+const LONGEST_NAME = 64;
 
-/** Writes blanks over those that say more than the music's name. Answers whether there were any. */
-export function blankComments(bytes: Uint8Array, start: number): boolean {
+/** Writes blanks over those that name a place. Answers whether there were any. */
+export function blankPlaces(bytes: Uint8Array, start: number): boolean {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   let at = start + 4 + view.getUint32(start, true);
   let isChanged = false;
   for (let left = view.getUint32(at, true), next = at + 4; left > 0 && next + 4 <= bytes.length; left--) {
     at = next + 4;
     next = at + view.getUint32(next, true);
-    if (KEPT.test(lettersAt(bytes, at, 32))) continue;
+    const [name = ""] = lettersAt(bytes, at, Math.min(LONGEST_NAME, next - at)).split("=");
+    if (!NAMES_PLACE.test(name)) continue;
     bytes.fill(32, at, next);
     isChanged = true;
   }

@@ -179,23 +179,38 @@ test("the way that an action camera wrote down beside its pictures is gone", asy
 const note = (name: string, text: string) =>
   Buffer.from(`${name}\0\0\0${String.fromCharCode(text.length)}\0\0${text}`, "latin1");
 const block = (kind: number, content: Uint8Array) =>
-  Buffer.concat([Buffer.of(kind, 0, 0, content.length), content]);
+  Buffer.concat([Buffer.of(kind, 0, content.length >> 8, content.length & 255), content]);
 const texts = (...all: string[]) => {
   const parts = ["maker", ...all].map((text) =>
     Buffer.concat([Buffer.of(text.length, 0, 0, 0), Buffer.from(text)]),
   );
   return Buffer.concat([...parts.slice(0, 1), Buffer.of(all.length, 0, 0, 0), ...parts.slice(1)]);
 };
-const chunk = (name: string, text: string) =>
-  Buffer.concat([Buffer.from(name), Buffer.of(text.length, 0, 0, 0), Buffer.from(text)]);
+const chunk = (name: string, content: string | Uint8Array) =>
+  Buffer.concat([
+    Buffer.from(name),
+    Buffer.of(content.length, 0, 0, 0),
+    Buffer.from(content as string),
+    Buffer.alloc(content.length % 2),
+  ]);
 
 const SONG = "title=Song";
-const MP3_NOTES = Buffer.concat([
-  note("APIC", PLACE),
+/** Such as a cover, a year, a comment or the words that are sung. */
+const MORE = "1999, la la la";
+const wide = (text: string) => Array.from(text, (letter) => `${letter}\0`).join("");
+const ID3_NOTES = Buffer.concat([
+  note("APIC", MORE),
   note("TIT2", SONG),
-  note("COMM", PLACE),
+  note("TXXX", `\0location\0${PLACE}`),
+  note("TXXX", `\x01\xff\xfe${wide("GPS")}\0\0${PLACE}`),
+  note("COMM", MORE),
   Buffer.alloc(9),
 ]);
+const ID3 = Buffer.concat([Buffer.from("ID3\x03\0\0\0\0\x01"), Buffer.of(ID3_NOTES.length - 128), ID3_NOTES]);
+const XML = `<LOCATION_GPS>${PLACE}</LOCATION_GPS><exif exif:GPSLatitude="${PLACE}"/><NOTE>${MORE}</NOTE>`;
+const named = (name: string, text: string) =>
+  box("----", box("mean", "a"), box("name", name), box("data", text));
+const tag = (name: string, text: string) => element("67c8", element("45a3", name), element("4487", text));
 /** As a program wrote it, with its checksums. */
 const OGG = Buffer.from(
   "T2dnUwACAAAAAAAAAAAAAAAAAAAAAAIotXIBE09wdXNIZWFkAQE4AYC7AAAAAABPZ2dTAAAAAAAAAAAAAAAAAAABAAAAhXUL8QFhT3B1c1RhZ3MGAAAAZmZtcGVnAwAAABQAAABlbmNvZGVyPUxhdmMgbGlib3B1cwoAAAB0aXRsZT1Tb25nIQAAAGxvY2F0aW9uPUxlaXB6aWcsIEdyYXNzaXN0cmFzc2UgOA==",
@@ -203,43 +218,92 @@ const OGG = Buffer.from(
 );
 
 test.each([
-  ["audio/mpeg", [Buffer.from("ID3\x03\0\0\0\0\0"), Buffer.of(MP3_NOTES.length), MP3_NOTES, "\xff\xfbsound"]],
+  ["audio/mpeg", MORE, [ID3, "\xff\xfbsound"]],
   [
     "audio/flac",
+    MORE,
     [
       "fLaC",
       block(0, Buffer.alloc(9)),
-      block(4, texts(SONG, `place=${PLACE}`)),
-      block(134, Buffer.from(PLACE)),
+      block(4, texts(SONG, `LYRICS=${MORE}`, `LOCATION=${PLACE}`)),
+      block(134, Buffer.from(XML)),
       "sound",
     ],
   ],
-  ["audio/ogg", [OGG, "sound"]],
+  ["audio/ogg", "encoder=Lavc libopus", [OGG, "sound"]],
   [
     "audio/mp4",
+    MORE,
     [
       box("ftyp", "M4A "),
       box(
         "moov",
-        box("udta", box("meta", "\0\0\0\0", box("ilst", box("\xa9nam", SONG), box("covr", PLACE)))),
+        box(
+          "udta",
+          box("\xa9xyz", PLACE),
+          box("meta", "\0\0\0\0", box("ilst", box("\xa9nam", SONG), box("covr", MORE), named("GPS", PLACE))),
+        ),
+        box(
+          "meta",
+          box("hdlr", "mdta"),
+          box("keys", "\0\0\0\0\0\0\0\x02", box("mdta", "title"), box("mdta", "com.location.ISO6709")),
+          box("ilst", box("\0\0\0\x01", MORE), box("\0\0\0\x02", PLACE)),
+        ),
       ),
       box("mdat", "sound"),
     ],
   ],
-  ["audio/wav", ["RIFF\0\0\0\0WAVE", chunk("fmt ", SONG), chunk("bext", PLACE), chunk("data", "sound.")]],
-])("a sound keeps its name and loses its place: %s", async (type, parts) => {
+  [
+    "audio/webm",
+    MORE,
+    [
+      element("1a45dfa3", "webm"),
+      element(
+        "18538067",
+        element("1254c367", element("7373", tag("TITLE", SONG), tag("LOCATION", PLACE), tag("LYRICS", MORE))),
+        element("1f43b675", "sound"),
+      ),
+    ],
+  ],
+  [
+    "audio/wav",
+    MORE,
+    [
+      "RIFF\0\0\0\0WAVE",
+      chunk("fmt ", SONG),
+      chunk("iXML", XML),
+      chunk("id3 ", ID3),
+      chunk("data", "sound."),
+    ],
+  ],
+])("a sound loses its place, and keeps all else that it tells: %s", async (type, more, parts) => {
   const before = Buffer.concat(parts.map((part) => Buffer.from(part as string, "latin1")));
   expect(before.includes(PLACE)).toBe(true);
   const after = await cleaned(type, new Uint8Array(before));
   expect(after).toHaveLength(before.length);
-  expect([after.includes(PLACE), after.includes(SONG)]).toEqual([false, true]);
-  expect(after.indexOf("sound")).toBe(before.indexOf("sound"));
+  expect(after.includes(PLACE)).toBe(false);
+  for (const kept of [SONG, more, "sound"]) {
+    expect([kept, after.lastIndexOf(kept)]).toEqual([kept, before.lastIndexOf(kept)]);
+  }
   for (let length = 0; length < before.length; length += 7) {
     expect(await cleaned(type, new Uint8Array(before.subarray(0, length)))).toHaveLength(length);
   }
 });
 
+test("a cover that is a photo loses its place, and is still to be seen", async () => {
+  const GPS = { GPSLatitudeRef: "N", GPSLatitude: "51/1 20/1 0/1", GPSMapDatum: PLACE };
+  const cover = await sharp({ create: { width: 9, height: 9, channels: 3, background: "#a39" } })
+    .withExif({ IFD0: { Make: "Camera" }, IFD3: GPS })
+    .jpeg()
+    .toBuffer();
+  const sound = Buffer.concat([Buffer.from("fLaC"), block(134, cover), Buffer.from("sound")]);
+  expect(sound.includes(PLACE)).toBe(true);
+  const after = await cleaned("audio/flac", new Uint8Array(sound));
+  expect(after.includes(PLACE)).toBe(false);
+  expect(await look(after.subarray(8, 8 + cover.length))).toEqual(await look(cover));
+});
+
 test("what is changed in an Ogg has a right checksum", async () => {
   const after = await cleaned("audio/ogg", new Uint8Array(OGG));
-  expect(after.readUInt32LE(OGG.lastIndexOf("OggS") + 22)).toBe(2_646_630_866);
+  expect(after.readUInt32LE(OGG.lastIndexOf("OggS") + 22)).toBe(256_588_306);
 });

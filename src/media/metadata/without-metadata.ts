@@ -1,11 +1,12 @@
 /**
- * Photos, films and sounds tell where, when and with what they were made. Takes that out of them without encoding them
- * anew: what they show and say, how they are turned and their colours stay.
+ * Photos and films tell where, when and with what they were made. Takes that out of them without encoding them anew: what
+ * they show and say, how they are turned and their colours stay. Sounds lose only the place.
  */
 import { startsWith } from "../../../contract/pictures/letters";
 import { SNIFFED_BYTES, sniffAttachmentMime } from "../file-types";
 import { boxedPicturePatches } from "./boxed-picture";
-import { filmPatches, soundPatches } from "./film";
+import { boxedSoundPatches } from "./boxed-sound";
+import { filmPatches } from "./film";
 import { flacPatches } from "./flac";
 import { cleanGif } from "./gif";
 import { cleanJpeg } from "./jpeg";
@@ -15,7 +16,7 @@ import { type Patch, patchedParts, readBytes } from "./patches";
 import { cleanPng } from "./png";
 import { tiffPatches } from "./tiff";
 import { wavPatches } from "./wav";
-import { webmPatches } from "./webm";
+import { webmPatches, webmSoundPatches } from "./webm";
 import { cleanWebp } from "./webp";
 
 /** Null where there is nothing to take out. */
@@ -45,8 +46,8 @@ const CLEANERS: ReadonlyMap<string, Cleaner> = new Map([
   ["video/mp4", patched(filmPatches)],
   ["video/quicktime", patched(filmPatches)],
   ["video/webm", patched(webmPatches)],
-  ["audio/mp4", patched(soundPatches)],
-  ["audio/webm", patched(webmPatches)],
+  ["audio/mp4", patched(boxedSoundPatches)],
+  ["audio/webm", patched(webmSoundPatches)],
   ["audio/mpeg", patched(mp3Patches)],
   ["audio/ogg", patched(oggPatches)],
   ["audio/wav", patched(wavPatches)],
