@@ -541,22 +541,19 @@ test.each([
   },
 );
 
-test("whoever has gone on with another device can come back to this one after the starter has left", async () => {
-  const call = makeCall({ conversationId: "group", conversationType: "GROUP", createdBy: "anna" });
-  const engine = await makeCaller({
-    "POST /v1/calls/*/join": { call, media: PASS },
-    "GET /v1/calls/*": { call },
-  });
-  const sent = { callId: "call", conversationId: "group", fromUserId: "anna", key: KEY };
-  callManager(engine).keys.accept(sent);
-  void joinCall(engine, "group", "call", false);
-  await phase(engine, "connected");
-  await tell(engine, "ended", { ...call, state: "ACTIVE", endReason: "joined_elsewhere" });
-  expect(callOf(engine)).toMatchObject({ phase: "ended", endReason: "joined_elsewhere" });
-  void joinCall(engine, "group", "call", false);
-  await phase(engine, "connected");
-  expect(mediaRoom.last().key).toBe(KEY);
-});
+test.each(["hangup", "joined_elsewhere", "removed"])(
+  "with the end that the service tells, %s, the call's key goes at once",
+  async (endReason) => {
+    const call = makeCall({ conversationId: "group", conversationType: "GROUP", endReason });
+    const engine = await makeCaller({ "POST /v1/calls": { call, media: PASS, joinedExisting: false } });
+    void startCall(engine, "group", false);
+    await phase(engine, "connected");
+    await soon(async () => expect(await engine.store.getValue("callKey")).toBeDefined());
+    await tell(engine, "ended", call);
+    expect(callManager(engine).keys.get("call")).toBeNull();
+    await soon(async () => expect(await engine.store.getValue("callKey")).toBeUndefined());
+  },
+);
 
 test("with the account the call stops", async () => {
   const { engine, session } = await makeTalker();

@@ -7,6 +7,7 @@ import { CALL_ERROR_TEXTS, CallFailedError } from "./call-errors";
 import { type CallManager, callManager } from "./call-manager";
 import { type CallState, IDLE_CALL_STATE } from "./call-state";
 import { loadGoingCalls } from "./going-calls";
+import { forgetCallKey } from "./keys/kept-call-key";
 
 const ENDED_SHOWS_MS = 1500;
 const FAILURE_SHOWS_MS = 4000;
@@ -33,12 +34,10 @@ export function finishCall(calls: CallManager, endReason: string, { tell = false
     calls.begin(IDLE_CALL_STATE);
     return;
   }
-  if (callId && tell) {
-    const way = wayOut(calls);
-    void quitCall(calls.engine, callId, way);
-    // Who comes back to a call that goes on needs it again.
-    if (way === "end") calls.keys.drop(callId);
-  }
+  const way = tell ? wayOut(calls) : "end";
+  if (callId && tell) void quitCall(calls.engine, callId, way);
+  // Who comes back to a call that goes on needs it again.
+  if (callId && way === "end") void forgetCallKey(calls, callId);
   showEnd(calls, { endReason }, ENDED_SHOWS_MS);
 }
 
@@ -48,7 +47,7 @@ export function failCall(calls: CallManager, turn: AbortSignal, error: unknown):
   const { callId, isGroup } = calls.call;
   const way = calls.isOwn && !isGroup ? "end" : "leave";
   if (callId) void quitCall(calls.engine, callId, way);
-  if (callId && calls.isOwn) calls.keys.drop(callId);
+  if (callId && calls.isOwn) void forgetCallKey(calls, callId);
   const message = error instanceof CallFailedError ? error.message : CALL_ERROR_TEXTS.forApi(error);
   showEnd(calls, { endReason: "error", error: message }, FAILURE_SHOWS_MS);
   // Only the answer may have been lost: then the others ring, and this device is to leave.

@@ -29,10 +29,7 @@ const EVENTS: Readonly<Record<string, CallEvent>> = {
     else if (calls.call.callId === call.id && reason === "joined_elsewhere") {
       calls.patch({ endReason: reason });
     }
-    // Whoever goes on with another device may come back to this one, when nobody is left who can send them the key.
-    if (reason === "joined_elsewhere") return;
-    calls.keys.drop(call.id);
-    void forgetCallKey(calls.engine, call.id);
+    void forgetCallKey(calls, call.id);
   },
   dismissed(calls, call) {
     if (isRinging(calls, call)) finishCall(calls, "answered elsewhere");

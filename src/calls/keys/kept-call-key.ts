@@ -8,7 +8,7 @@ import { record } from "../../../contract/reading/record";
 import type { Engine } from "../../application/engine/engine";
 import { SealedValues } from "../../application/storage/sealed-values";
 import { fetchCall } from "../call-api";
-import { callManager } from "../call-manager";
+import { type CallManager, callManager } from "../call-manager";
 import type { CallKey } from "./call-keys";
 
 const KeptCallKey = record({
@@ -41,6 +41,8 @@ export async function restoreCallKey(engine: Engine): Promise<void> {
   else await sealed(engine).erase("callKey");
 }
 
-export async function forgetCallKey(engine: Engine, callId: string): Promise<void> {
+/** In the page at once, and on the disk. */
+export async function forgetCallKey({ keys, engine }: CallManager, callId: string): Promise<void> {
+  keys.drop(callId);
   if ((await keptCallKey(engine))?.callId === callId) await sealed(engine).erase("callKey");
 }

@@ -99,9 +99,9 @@ export class TrackGuard {
 
   private judge(): CallSecurity {
     const security = this.proof.security();
-    const others = [...this.room.remoteParticipants.values()];
-    const publications = others.flatMap(tracksOf);
-    const isSilent = others.length > 0 && publications.every(({ isMuted }) => isMuted);
+    const publications = [...this.room.remoteParticipants.values()].flatMap(tracksOf);
+    // Also when nobody else is there: then there is nothing to check yet.
+    const isSilent = publications.every(({ isMuted }) => isMuted);
     return security === "verifying" && isSilent ? "waiting" : security;
   }
 }
