@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { cleanup, createEvent, fireEvent, render, screen } from "@testing-library/react";
 import { useState } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { ModalDialog } from "./dialogs/dialog";
@@ -30,9 +30,15 @@ function Queue() {
   );
 }
 
-function click(element: Element, detail: number): void {
-  fireEvent.mouseDown(element, { detail });
-  fireEvent.click(element, { detail });
+let now = 1000;
+
+/** So long after the last press, and so far beside it. */
+function click(element: Element, later: number, clientX = 0): void {
+  now += later;
+  const press = createEvent.mouseDown(element, { clientX });
+  Object.defineProperty(press, "timeStamp", { value: now });
+  fireEvent(element, press);
+  fireEvent.click(element, { clientX, detail: 1 });
 }
 
 afterEach(cleanup);
@@ -42,29 +48,38 @@ const button = (name: string) => screen.getByRole("button", { name });
 test("the second of two quick clicks doesn't reach what the first has put there", () => {
   keepDoubleClicksInPlace();
   render(<Queue />);
-  click(button("Let in Ada"), 1);
-  click(button("Let in Ben"), 2);
-  click(button("Let in Ben"), 1);
+  click(button("Let in Ada"), 1000);
+  click(button("Let in Ben"), 200, 4);
+  click(button("Let in Ben"), 200);
+  button("Let in Ben");
+  click(button("Let in Ben"), 200);
   expect(screen.queryByRole("button", { name: "Let in Ben" })).toBeNull();
 
-  click(button("Plans"), 1);
+  click(button("Plans"), 1000);
   const beside = screen.getByRole("dialog").parentElement ?? document.body;
-  click(beside, 2);
+  click(beside, 200);
   screen.getByRole("dialog");
-  click(beside, 1);
+  // Somebody quick has gone on to another place.
+  click(beside, 100, 40);
   expect(screen.queryByRole("dialog")).toBeNull();
 
   // A row that has moved under the pointer hears of no double click either.
   const heard = vi.fn();
   document.body.addEventListener("dblclick", heard);
-  click(button("Plans"), 1);
-  click(document.body, 2);
+  click(button("Plans"), 1000);
+  click(document.body, 200);
   fireEvent.doubleClick(document.body);
   expect(heard).not.toHaveBeenCalled();
-  click(document.body, 1);
-  click(document.body, 2);
+  click(document.body, 1000);
+  click(document.body, 200);
   fireEvent.doubleClick(document.body);
   expect(heard).toHaveBeenCalledOnce();
+
+  // Keys and programs press without a mouse.
+  click(button("Plans"), 1000);
+  click(document.body, 200);
+  fireEvent.click(button("Plans"), { detail: 0 });
+  screen.getByRole("dialog");
 });
 
 test("a key that is held down doesn't answer the question that it has brought up", () => {

@@ -4,8 +4,13 @@
  */
 const CONTROLS = "a, button, input, label, select, summary, textarea";
 
+/** What browsers count as a double click is only that of a steady hand. */
+const AT_ONCE_MS = 500;
+const IN_PLACE_PX = 6;
+
 export function keepDoubleClicksInPlace(): void {
-  let pressed: Element | null = null;
+  /** The last press that has done anything. */
+  let last = { control: null as Element | null, at: Number.NEGATIVE_INFINITY, x: 0, y: 0 };
   let isMisplaced = false;
   const drop = (event: Event) => {
     event.preventDefault();
@@ -14,14 +19,17 @@ export function keepDoubleClicksInPlace(): void {
   window.addEventListener(
     "mousedown",
     (event) => {
-      const control = event.target instanceof Element ? event.target.closest(CONTROLS) : null;
-      isMisplaced = event.detail > 1 && control !== pressed;
+      const { target, timeStamp: at, clientX: x, clientY: y } = event;
+      const control = target instanceof Element ? target.closest(CONTROLS) : null;
+      const isAgain = at - last.at < AT_ONCE_MS && Math.hypot(x - last.x, y - last.y) <= IN_PLACE_PX;
+      isMisplaced = isAgain && control !== last.control;
       if (isMisplaced) drop(event);
-      else pressed = control;
+      else last = { control, at, x, y };
     },
     true,
   );
-  window.addEventListener("click", (event) => isMisplaced && event.detail > 1 && drop(event), true);
+  // Keys and programs click without a press.
+  window.addEventListener("click", (event) => isMisplaced && event.detail > 0 && drop(event), true);
   window.addEventListener("dblclick", (event) => isMisplaced && drop(event), true);
   // The conversation around it may be left long before the next key.
   let begun: WeakRef<Element> | null = null;

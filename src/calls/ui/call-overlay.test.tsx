@@ -105,14 +105,22 @@ it("whoever is writing goes on writing after anything they press in a call", asy
   const engine = await renderSignedIn(
     <>
       <input aria-label="Message" />
+      <button type="button">Send</button>
       <CallOverlay />
     </>,
   );
   const become = (call: Partial<CallState>) =>
     act(() => engine.state.update((state) => ({ ...state, call: makeCallState(call) })));
+  const stepTo = (name: string) => {
+    for (const stop of ["Send", name]) {
+      fireEvent.keyDown(document.activeElement ?? document.body, { key: "Tab" });
+      screen.getByRole("button", { name: stop }).focus();
+    }
+  };
   const pressByHand = (name: string) => {
     const button = screen.getByRole("button", { name });
     button.focus();
+    fireEvent.keyDown(button, { key: "Enter" });
     fireEvent.click(button);
   };
   // Browsers tell of a focus that is lost.
@@ -123,10 +131,16 @@ it("whoever is writing goes on writing after anything they press in a call", asy
 
   screen.getByLabelText("Message").focus();
   become({ phase: "incoming" });
+  stepTo("Decline");
   pressByHand("Decline");
   await writes();
+  // The caller gives up.
   become({ phase: "incoming" });
-  screen.getByRole("button", { name: "Answer" }).focus();
+  stepTo("Answer");
+  become({ phase: "idle" });
+  await writes();
+  become({ phase: "incoming" });
+  stepTo("Answer");
   become({ phase: "connecting" });
   pressByHand("Minimise the call");
   await writes();

@@ -62,6 +62,8 @@ export function ScheduleMeetingDialog({ orgId, onClose }: ScheduleMeetingDialogP
         </button>
       )}
       <button
+        // A button of its own: who clicks twice on "Next" hasn't seen the preview yet.
+        key={step < LAST_STEP ? "next" : "create"}
         type="submit"
         form={formId}
         className="button"
