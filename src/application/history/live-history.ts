@@ -8,8 +8,7 @@ import { deriveHistoryKeys, deriveRemindersKey } from "../../../contract/crypto/
 import { ApiError } from "../api/api";
 import { SharedLoad } from "../engine/connection/shared-load";
 import { type Engine, type EngineArea, engineMemory } from "../engine/engine";
-import { firstPage } from "../engine/messages/first-page";
-import { readingPlace } from "../engine/reading/reading-place";
+import { loadMissing } from "../engine/messages/windows";
 import { syncSummaries } from "../engine/reading/summary-sync";
 import { errorMessageOr, ReadableError } from "../readable-error";
 import type { HistoryState } from "../state/app-state";
@@ -28,8 +27,7 @@ const memory = engineMemory((engine) => ({
 async function beginHistory(engine: Engine): Promise<void> {
   if (memory(engine).uploader && engine.state.get().history.status !== "error") return;
   await syncSummaries(engine);
-  const { conversationId } = readingPlace(engine);
-  if (conversationId) await firstPage(engine, conversationId);
+  await loadMissing(engine);
   await runHistory(engine);
 }
 

@@ -12,6 +12,8 @@ test("rows stay in their blocks while others come and go around them", () => {
   // One that comes late stands among its neighbours.
   expect(shape([...numbers(0, 30), 1000, ...numbers(30, 62)])).toEqual(["0: 61", "60: 2"]);
   expect(shape(numbers(5, 62))).toEqual(["0: 55", "60: 2"]);
+  expect(shape(numbers(-55, 62))).toEqual(["-55: 60", "0: 55", "60: 2"]);
+  expect(shape(numbers(5, 62))).toEqual(["0: 55", "60: 2"]);
   expect(shape([...numbers(5, 62), 5.5, 0])).toEqual(["0: 55", "60: 4"]);
   expect(shape(numbers(500, 620))).toEqual(["500: 60", "560: 60"]);
 });

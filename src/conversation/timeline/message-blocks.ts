@@ -19,6 +19,8 @@ export function createBlockPlan<Row>(
   const nameOf = new Map<string, string>();
   let last: { rows: readonly Row[]; blocks: readonly MessageBlock<Row>[] } = { rows: [], blocks: [] };
   return (rows) => {
+    // Those that come back with an older page belong to its block, and change nothing in the one that is on screen.
+    if (rows.length < last.rows.length) forgetAllBut(new Set(rows.map(idOf)));
     const settled = settledBlocks(last.blocks, commonStart(last.rows, rows));
     const others = rows.slice(settled.reduce((sum, block) => sum + block.rows.length, 0));
     const names = new Set<string | undefined>(settled.map(({ name }) => name));
@@ -28,6 +30,10 @@ export function createBlockPlan<Row>(
     last = { rows, blocks };
     return blocks;
   };
+
+  function forgetAllBut(ids: ReadonlySet<string>): void {
+    for (const id of nameOf.keys()) if (!ids.has(id)) nameOf.delete(id);
+  }
 
   function divide(rows: readonly Row[]): MessageBlock<Row>[] {
     const isKnown = (row: Row) => nameOf.has(idOf(row));

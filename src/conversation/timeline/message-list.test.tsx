@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { sendText } from "../../application/engine/messages/compose";
 import { changeMessage } from "../../application/engine/messages/message-status";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { isPageHeld } from "../../application/navigation/leaving";
 import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
 import { useAppState } from "../../application/state/engine-context";
 import { setMessageWindow } from "../../application/state/state-changes";
@@ -221,14 +222,39 @@ async function edit(): Promise<HTMLTextAreaElement> {
   return screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Edit message" });
 }
 
+test.each([[[]], [[makeMessage("1", 1)]]])(
+  "Tab goes on from the timeline, and Shift+Tab back into it",
+  async (items) => {
+    const engine = await makeEngine({
+      state: { messages: { c1: { items, hasMore: false, historyReady: true } } },
+    });
+    await renderSignedIn(
+      <>
+        <Timeline />
+        <button type="button">Next</button>
+      </>,
+      engine,
+    );
+    const log = screen.getByRole("log");
+    await userEvent.tab();
+    expect(document.activeElement).toBe(log);
+    await userEvent.tab();
+    expect(document.activeElement).toBe(screen.getByText("Next"));
+    await userEvent.tab({ shift: true });
+    expect(document.activeElement).toBe(log);
+  },
+);
+
 test("what was being rewritten when its conversation was left is still there, until it is dropped", async () => {
   const engine = await show([makeMessage("1", 1, own)]);
   const before = (await edit()).value;
   await userEvent.keyboard(", half");
   cleanup();
+  expect(isPageHeld()).toBe(true);
   await renderSignedIn(<Timeline />, engine);
   expect((await edit()).value).toBe(`${before}, half`);
   await userEvent.keyboard("{Escape}");
+  expect(isPageHeld()).toBe(false);
   expect((await edit()).value).toBe(before);
 });
 
@@ -236,6 +262,7 @@ test("the words of an edit that was refused are still there", async () => {
   const engine = await show([makeMessage("1", 1, own)]);
   const { value: before } = await edit();
   await userEvent.keyboard(", half{Enter}");
+  expect(isPageHeld()).toBe(false);
   await waitFor(async () => expect((await engine.store.message("1"))?.text).toBe(`${before}, half`));
   // As the service has it.
   await changeMessage(engine, "1", (message) => ({ ...message, text: before }));

@@ -25,9 +25,10 @@ export function useTabWay(timeline: RefObject<HTMLElement | null>): TabWay {
     // A dialog that a message has opened lies elsewhere in the page, yet its keys arrive here too.
     if (key !== "Tab" || !(target instanceof HTMLElement) || !log.contains(target)) return;
     const place = target.closest<HTMLElement>(`${MESSAGE}, .message-list-content > *`);
-    const hasMessages = log.querySelector(MESSAGE) !== null;
     if (!place) {
-      if (!shiftKey && hasMessages) leave();
+      // Where nothing has been said yet, the browser goes on to what stands there instead, if that can be pressed.
+      const hasWayIn = log.querySelector(MESSAGE) === null && neighbourOf(log, log, 1) !== undefined;
+      if (!shiftKey && !hasWayIn) leave();
       return;
     }
     const next = neighbourOf(target, place, shiftKey ? -1 : 1);

@@ -25,8 +25,8 @@ import {
   applyReadMark,
   bumpSummary,
   conversationSummary,
+  countAnew,
   refreshPreview,
-  uncount,
 } from "../reading/conversation-summaries";
 import { whoIsCalled } from "../reading/mentioned";
 import { noteNews, tellNews } from "../reading/news";
@@ -124,7 +124,7 @@ async function addMessage(engine: Engine, payload: MessagePayload, arrival: Arri
     show(engine, message);
   }
   await replayPending(engine, conversationId, messageId);
-  if (!history) return await announce(engine, message);
+  if (!history) return await announce(engine, (await engine.store.message(messageId)) ?? message);
   const { readUpTo } = await conversationSummary(engine, conversationId);
   if (!outgoing && serverTs > readUpTo) untold(engine).add(messageId);
 }
@@ -136,12 +136,12 @@ export async function meetAgain(engine: Engine, message: LocalMessage): Promise<
 }
 
 async function announce(engine: Engine, message: LocalMessage): Promise<void> {
-  const { conversationId, outgoing } = message;
+  const { conversationId, outgoing, deleted } = message;
   const isViewed = viewedConversation(engine) === conversationId;
   const calls = whoIsCalled(engine, message);
   await bumpSummary(engine, message, {
-    unread: !outgoing && !isViewed,
-    mention: calls !== null && !isViewed,
+    unread: !outgoing && !deleted && !isViewed,
+    mention: calls !== null && !deleted && !isViewed,
   });
   if (outgoing) return;
   if (!isViewed) noteNews(engine, message, calls);
@@ -182,17 +182,17 @@ async function changeTarget(
     return;
   }
   const mayModerate = isInCommunity(engine, conversationId);
-  let wasDeleted = false;
+  let before = null as LocalMessage | null;
   const changed = await changeMessage(engine, target, (message) => {
     if (message.conversationId !== conversationId) return null;
-    wasDeleted = message.deleted;
+    before = message;
     return change(message, mayModerate);
   });
   if (changed && (payload.type === "edit" || payload.type === "delete")) {
     await refreshPreview(engine, conversationId);
   }
-  // The service doesn't count deleted messages either.
-  if (changed?.deleted && !wasDeleted && !history) await uncount(engine, changed);
+  // One whose changes had to wait for it is counted as it is by now.
+  if (before && changed && !history && !isHeld) await countAnew(engine, before, changed);
 }
 
 export async function replayPending(

@@ -7,7 +7,7 @@ import { ApiError } from "../../api/api";
 import { setReadingLatest } from "../reading/reading";
 import { readingPlace, viewedConversation } from "../reading/reading-place";
 import { ingest } from "./receive";
-import { loadAround, loadLatest, loadOlder, openConversation, reloadStretch } from "./windows";
+import { loadAround, loadLatest, loadOlder, openConversation, reloadStretch, WINDOWS } from "./windows";
 
 function said(conversationId: string, at: number): ServerMessage {
   return {
@@ -81,6 +81,21 @@ test("a jump shows the past without reading the present; one that fails changes 
   await loadLatest(engine, "a");
   setReadingLatest(engine, "a", true);
   expect([shown("a"), viewedConversation(engine)]).toEqual([["11", "12"], "a"]);
+});
+
+test("a jump that overtakes the opening isn't overtaken by it in turn", async () => {
+  const { engine, shown } = await setUp();
+  const waiting: ((page: unknown) => void)[] = [];
+  engine.answers["GET /v2/conversations/a/messages"] = () => new Promise((resolve) => waiting.push(resolve));
+  const opened = openConversation(engine, "a");
+  await expect.poll(() => waiting.length).toBe(1);
+  const jump = loadAround(engine, "a", "a-1");
+  await expect.poll(() => waiting.length).toBe(2);
+  waiting[0]?.(pageOf("a", [11, 12]));
+  await opened;
+  waiting[1]?.(pageOf("a", [1, 2], true));
+  await jump;
+  expect([shown("a"), waiting.length]).toEqual([["1", "2"], 2]);
 });
 
 test("what is loaded anew stays out of the stretch that somebody jumps to meanwhile", async () => {
@@ -216,6 +231,34 @@ test("a conversation that a busy service couldn't open opens as soon as it answe
   await openConversation(engine, "a");
   await expect.poll(() => window("a")?.historyReady).toBe(true);
   expect([shown("a"), window("a")?.unreadAfter]).toEqual([["11", "12"], null]);
+});
+
+test("the service's greeting leaves what is being opened alone, and loads what couldn't be opened without it", async () => {
+  const { engine, window, shown } = await setUp();
+  const hello = () => WINDOWS.frames?.hello?.(engine, { t: "hello" } as never);
+  const pages = () => engine.requests.filter(({ route }) => route.includes("/messages?")).length;
+  const items = [21, 22].map((at) => makeMessage(`a-${at}`, at, { conversationId: "a", text: `${at}` }));
+  const preview = { items, hasMore: true, preview: true };
+  engine.state.update((state) => ({ ...state, messages: { a: preview } }));
+  engine.answers["GET /v2/conversations/a/messages"] = new ApiError(0, "network", "Can't reach the server.");
+  await openConversation(engine, "a");
+  await vi.waitFor(() => expect(pages()).toBe(2));
+  const opening = window("a")?.opening;
+
+  const missed = Array.from({ length: 60 }, (_, at) => at + 23);
+  engine.answers["GET /v2/conversations/a/messages"] = ({ route }: { route: string }) =>
+    route.includes("before=23") ? pageOf("a", [20, 21, 22], true) : pageOf("a", missed, true);
+  await expect.poll(() => Promise.resolve(hello()).then(() => window("a")?.historyReady)).toBe(true);
+  expect([window("a")?.opening, shown("a")?.slice(0, 4), pages()]).toEqual([
+    opening,
+    ["20", "21", "22", "23"],
+    4,
+  ]);
+
+  const opened = openConversation(engine, "b");
+  await hello();
+  await opened;
+  expect([pages(), window("b")?.historyReady]).toEqual([5, true]);
 });
 
 test("a page of nothing but replies brings the messages before it along", async () => {

@@ -24,7 +24,12 @@ import { firstPage, isPreview, loadPage, moveWindow, serverPlace, windowVersion 
 import { fetchHistory, HISTORY_PAGE_SIZE, type HistoryRange, notAvailable, storedCopies } from "./history";
 import { keepUnsentBehind } from "./message-status";
 
-const memory = engineMemory(() => ({ openings: 0, olderLoads: new SharedLoads<void>() }));
+const memory = engineMemory(() => ({
+  openings: 0,
+  /** Of the newest messages, by the opening that they are for. */
+  firstLoads: new SharedLoads<void>(),
+  olderLoads: new SharedLoads<void>(),
+}));
 
 /** Null when no conversation is on screen any more. */
 export async function openConversation(engine: Engine, id: string | null): Promise<void> {
@@ -37,7 +42,6 @@ export async function openConversation(engine: Engine, id: string | null): Promi
   if (id === null) return;
 
   const version = moveWindow(engine, id);
-  const isOvertaken = () => own.openings !== opening || windowVersion(engine, id) !== version;
   engine.snapshots.opened(id);
   // The end of what was shown last stays until the newest messages are there, unless it was an older stretch.
   const known = engine.state.get().local[id];
@@ -51,6 +55,12 @@ export async function openConversation(engine: Engine, id: string | null): Promi
     detached: false,
     preview: window.preview === true && window.items.length > 0,
   }));
+  const isOvertaken = () => own.openings !== opening || windowVersion(engine, id) !== version;
+  await own.firstLoads.join(`${opening}`, () => loadFirst(engine, id, isOvertaken));
+  if (!isOvertaken()) void loadMissing(engine);
+}
+
+async function loadFirst(engine: Engine, id: string, isOvertaken: () => boolean): Promise<void> {
   const page = firstPage(engine, id);
   if (isPreview(engine, id)) await addUnsentToPreview(engine, id);
   await summariesLoaded(engine);
@@ -63,7 +73,6 @@ export async function openConversation(engine: Engine, id: string | null): Promi
     readingPlace(engine).isReady = true;
     changeWindow(engine, id, (window) => ({
       ...withNewest(window, newest),
-      opening,
       unreadAfter: unread > 0 ? readUpTo : null,
       detached: false,
       historyReady: first !== null,
@@ -71,18 +80,23 @@ export async function openConversation(engine: Engine, id: string | null): Promi
     }));
     void syncCalls(engine, id);
   }
-  if (!first) void loadOnceAnswered(engine, id, () => own.openings !== opening);
 }
 
-/** A service that is only busy comes back without a word. After an absence it says hello, which opens all anew. */
-async function loadOnceAnswered(engine: Engine, id: string, isLeft: () => boolean): Promise<void> {
+/**
+ * Ends once the open conversation has its newest messages, or can't have them. A service that is only busy comes back
+ * without a word; after an absence it says hello.
+ */
+export function loadMissing(engine: Engine): Promise<void> {
+  const own = memory(engine);
+  const { openings: opening } = own;
+  const { conversationId: id } = readingPlace(engine);
   const load = async () => {
-    const isMissing = engine.state.get().messages[id]?.historyReady === false;
-    if (!isMissing || isLeft()) return;
+    const isMissing = id !== null && engine.state.get().messages[id]?.historyReady === false;
+    if (!isMissing || own.openings !== opening) return;
     await loadLatest(engine, id);
     void syncCalls(engine, id);
   };
-  await untilAnswered(engine, load).catch(() => {});
+  return own.firstLoads.join(`${opening}`, () => untilAnswered(engine, load).catch(() => {}));
 }
 
 /** Whoever comes back gets the newest messages first. */
@@ -134,15 +148,21 @@ async function newestMessages(engine: Engine, id: string, page: MessagePage | nu
 const FEWEST_MAIN = 20;
 const MOST_FURTHER_PAGES = 3;
 
-/** Replies stand in their threads: a page of them alone would empty the view until the next one comes. */
+/**
+ * Replies stand in their threads: a page of them alone would empty the view until the next one comes. A message that may be
+ * on screen stays there.
+ */
 async function filledWithMain(
   engine: Engine,
   id: string,
   newest: Newest,
   isOvertaken: () => boolean,
+  onScreen?: LocalMessage,
 ): Promise<Newest> {
   let { items, hasMore } = newest;
-  const isFilled = () => items.filter(({ threadRootId }) => threadRootId === null).length >= FEWEST_MAIN;
+  const isFilled = () =>
+    items.filter(({ threadRootId }) => threadRootId === null).length >= FEWEST_MAIN &&
+    !(onScreen && items[0] && compareMessages(onScreen, items[0]) < 0);
   for (let page = 0; page < MOST_FURTHER_PAGES && hasMore && !isFilled() && !isOvertaken(); page++) {
     const [first] = items;
     const older = first && (await messagesBefore(engine, id, first).catch(() => null));
@@ -252,9 +272,13 @@ export async function reloadStretch(engine: Engine, id: string): Promise<void> {
 /** Back to the newest messages. */
 export async function loadLatest(engine: Engine, id: string): Promise<void> {
   const version = moveWindow(engine, id);
+  // Whoever had only what is on the device has been reading there.
+  const { historyReady, items: read = [] } = engine.state.get().messages[id] ?? {};
+  const onScreen = historyReady ? undefined : read[0];
   const page = await loadPage(engine, id, {});
   const isOvertaken = () => windowVersion(engine, id) !== version;
-  const newest = await filledWithMain(engine, id, await newestMessages(engine, id, page), isOvertaken);
+  const loaded = await newestMessages(engine, id, page);
+  const newest = await filledWithMain(engine, id, loaded, isOvertaken, onScreen);
   if (isOvertaken()) return;
   if (readingPlace(engine).conversationId === id) readingPlace(engine).isReady = true;
   changeWindow(engine, id, (window) => ({
@@ -323,9 +347,8 @@ export const WINDOWS: EngineArea = {
     hello: async (engine) => {
       const isOutdated = engine.socket.awayMs > TOLD_LATER_MS;
       if (isOutdated) await doubtMessages(engine);
-      const { conversationId } = readingPlace(engine);
-      const window = conversationId && engine.state.get().messages[conversationId];
-      if (window && (isOutdated || !window.historyReady)) void openConversation(engine, conversationId);
+      if (isOutdated) void openConversation(engine, readingPlace(engine).conversationId);
+      else void loadMissing(engine);
     },
   },
 };

@@ -170,14 +170,17 @@ export async function newsSince(engine: Engine, conversationId: string, time: nu
   return { messages, unread: messages.length, mentions: calls.length };
 }
 
-/** A message was deleted, which nobody needs to open the conversation for. */
-export function uncount(engine: Engine, message: LocalMessage): Promise<void> {
-  const { conversationId, outgoing, kind, serverTs, sortTs } = message;
-  const isCalled = whoIsCalled(engine, message) !== null;
-  return updateSummary(engine, conversationId, ({ readUpTo, unread, mentions, isMarkedUnread }) => {
+/** Nobody needs to open the conversation for a message that was deleted. One that was edited calls whom it names by now. */
+export async function countAnew(engine: Engine, before: LocalMessage, after: LocalMessage): Promise<void> {
+  const { conversationId, outgoing, kind, serverTs, sortTs } = after;
+  const isCall = (message: LocalMessage) => !message.deleted && whoIsCalled(engine, message) !== null;
+  const moreUnread = Number(before.deleted) - Number(after.deleted);
+  const moreMentions = Number(isCall(after)) - Number(isCall(before));
+  if (moreUnread === 0 && moreMentions === 0) return;
+  await updateSummary(engine, conversationId, ({ readUpTo, unread, mentions, isMarkedUnread }) => {
     const isCounted = !outgoing && kind !== "call" && (serverTs ?? sortTs) > readUpTo;
     if (!isCounted || isMarkedUnread) return null;
-    return { unread: Math.max(0, unread - 1), mentions: Math.max(0, mentions - Number(isCalled)) };
+    return { unread: Math.max(0, unread + moreUnread), mentions: Math.max(0, mentions + moreMentions) };
   });
 }
 

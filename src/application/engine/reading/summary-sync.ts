@@ -128,19 +128,29 @@ function syncEntered(engine: Engine, entered: readonly Conversation[]): void {
     void syncSummaries(engine);
 }
 
-const Deletion = record({
+const Change = record({
   conversationId: v.string(),
   payload: record({
-    event: record({ payload: record({ type: v.literal("delete"), target: v.string() }) }),
+    event: record({
+      payload: record({
+        type: v.picklist(["delete", "edit"]),
+        target: v.string(),
+        mentions: v.optional(v.array(v.string())),
+      }),
+    }),
   }),
 });
 
 /** Whether a message counted that this device has never had, only the service can tell. */
-async function heedDeletions(engine: Engine, { items, backlog }: ServerFrame<"queue">): Promise<void> {
-  const deletions = backlog ? [] : items.map((item) => v.safeParse(Deletion, item));
-  for (const { success, output } of deletions) {
-    if (!success || !engine.state.get().local[output.conversationId]?.unread) continue;
-    if (await engine.store.message(output.payload.event.payload.target)) continue;
+async function heedChanges(engine: Engine, { items, backlog }: ServerFrame<"queue">): Promise<void> {
+  const changes = backlog ? [] : items.map((item) => v.safeParse(Change, item));
+  for (const { success, output } of changes) {
+    if (!success) continue;
+    const local = engine.state.get().local[output.conversationId];
+    if (!local?.unread) continue;
+    const { type, target, mentions } = output.payload.event.payload;
+    const mayCall = mentions && (local.mentions > 0 || mentions.includes(engine.device.userId));
+    if ((type === "edit" && !mayCall) || (await engine.store.message(target))) continue;
     void memory(engine).recounting.again();
     return;
   }
@@ -159,7 +169,7 @@ export const SUMMARIES: EngineArea = {
     hello: (engine) => {
       memory(engine).isCatchingUp = true;
     },
-    queue: heedDeletions,
+    queue: heedChanges,
     "queue.drained": caughtUp,
   },
 };

@@ -1,15 +1,16 @@
 /** What counts as unread, and what is worth a notice, with the real service. */
 import { expect, test, vi } from "vitest";
+import { ConversationAnswer } from "../../../../contract/conversations/conversation-records";
 import { liveAccount } from "../../../testing/two-people";
 import { servePage } from "../../account/testing/served-page";
 import { showNotification } from "../../notifications/show-notification";
 import { updatePreferences } from "../../preferences/prefs";
 import { refreshAll } from "../connection/refresh";
-import { openDirectConversation } from "../conversations";
+import { ensureConversation, openDirectConversation } from "../conversations";
 import type { Engine } from "../engine";
 import { sendText } from "../messages/compose";
 import { outboxSettled } from "../messages/outbox";
-import { deleteForEveryone } from "../messages/own-changes";
+import { deleteForEveryone, editMessage } from "../messages/own-changes";
 import { isFollowed, markThreadSeen, setFollowed, threadActivity } from "../messages/threads";
 import { openConversation } from "../messages/windows";
 import { setUnreadLocally } from "./conversation-summaries";
@@ -91,6 +92,52 @@ test("a deleted message doesn't count any more where only the service has counte
   expect(summary(engine)?.unread).toBe(2);
   if (slip) await deleteForEveryone(one.engine, slip);
   await soon(() => expect(summary(engine)?.unread).toBe(1));
+});
+
+test("an edited message calls whom it names by now, also where only the service knows it, and nobody who has read it", async () => {
+  const [ada, ben] = [await liveAccount(page.service, "Amy"), await liveAccount(page.service, "Bob")];
+  const body = { name: "Lunch", memberIds: [ben.userId], requestId: crypto.randomUUID() };
+  const { conversation } = await ada.engine.api.json("POST", "/v1/conversations/group", ConversationAnswer, {
+    body,
+  });
+  const { id } = conversation;
+  await ensureConversation(ada.engine, id);
+  const messageId = await sendText(ada.engine, id, "Lunch?");
+  await sendText(ada.engine, id, "At noon");
+  await outboxSettled(ada.engine);
+  const phone = await ben.secondDevice();
+  await syncSummaries(phone.engine);
+  const devices = [ben.engine, phone.engine];
+  const counts = () => {
+    const summaries = devices.map(({ state }) => state.get().local[id]);
+    return summaries.map((known) => `${known?.unread} unread, ${known?.mentions} for me`);
+  };
+  const both = (count: string) => [count, count];
+  const edit = async (text: string) => {
+    const message = await ada.engine.store.message(messageId);
+    if (message) await editMessage(ada.engine, message, text);
+    await outboxSettled(ada.engine);
+  };
+  const called = `Lunch, @${ben.engine.device.username}?`;
+  for (const [text, mentions] of [
+    ["Lunch?!", 0],
+    [called, 1],
+    [`${called}!`, 1],
+    ["Lunch?", 0],
+    [called, 1],
+  ] as const) {
+    await edit(text);
+    await soon(async () => {
+      expect((await ben.engine.store.message(messageId))?.text).toBe(text);
+      expect(counts()).toEqual(both(`2 unread, ${mentions} for me`));
+    });
+  }
+  await markRead(ben.engine, id);
+  await soon(() => expect(counts()).toEqual(both("0 unread, 0 for me")));
+  await edit("Lunch?");
+  await edit(called);
+  await soon(async () => expect((await ben.engine.store.message(messageId))?.text).toBe(called));
+  expect(counts()).toEqual(both("0 unread, 0 for me"));
 });
 
 test("what the user has marked as unread stays so until they read it", async () => {

@@ -35,7 +35,8 @@ function message(number: number): LocalMessage {
   const roll = Math.imul(number + 7, 2_654_435_761) >>> 0;
   const length = 3 + (roll % (roll % 3 === 0 ? 90 : 14));
   const text = Array.from({ length }, (_, at) => WORDS[(roll + at * 7) % WORDS.length]).join(" ");
-  const sender = Math.floor(number / 3) % (NAMES.length + 1);
+  // Each page of 60 begins with somebody's second message.
+  const sender = Math.floor((number + 1) / 3) % (NAMES.length + 1);
   return makeMessage(`m${number}`, START + number * MINUTE, {
     senderUserId: NAMES[sender] ?? OWN_ID,
     outgoing: sender === NAMES.length,
