@@ -148,6 +148,8 @@ function startService(data, port, administrators) {
     stdio: ["pipe", "pipe", "pipe"],
     // Ctrl+C in the terminal must not reach the service before the app has ended.
     detached: true,
+    // On Windows it would open a terminal of its own.
+    windowsHide: true,
   });
   let complaint = "";
   own.stderr.setEncoding("utf8").on("data", (words) => {

@@ -4,6 +4,8 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { ROOT } from "./setup.mjs";
 
+/** macOS gives a signed app only the devices that are named here, to each of its processes. */
+const entitlements = join(ROOT, "scripts/entitlements.plist");
 const { network } = JSON.parse(readFileSync(join(ROOT, "contract/deployment.json"), "utf8"));
 
 export default {
@@ -36,6 +38,15 @@ export default {
     onlyLoadAppFromAsar: true,
   },
   win: { target: "nsis", icon: "desktop/resources/icon.ico" },
-  mac: { target: "dmg", category: "public.app-category.social-networking" },
+  mac: {
+    target: "dmg",
+    category: "public.app-category.social-networking",
+    entitlements,
+    entitlementsInherit: entitlements,
+    extendInfo: {
+      NSMicrophoneUsageDescription: "Vantro uses the microphone for calls and voice messages.",
+      NSCameraUsageDescription: "Vantro uses the camera for video calls.",
+    },
+  },
   linux: { target: "AppImage", category: "Network" },
 };

@@ -34,12 +34,16 @@ export function providerPage(provider: Provider): Answer {
 }
 
 /** Leads back to the app by its own link, or by a command where the system doesn't know such links. */
-export function appReturnPage(link: string): Answer {
+export function appReturnPage(link: string, { searchParams }: URL): Answer {
   const shown = escaped(link);
+  const profile = searchParams.get("as") ?? "";
+  const options = /^[\w-]{1,40}$/.test(profile) ? ["--as", profile] : [];
+  const start = process.platform === "linux" ? "npm start" : "npm run start:electron";
+  const command = [start, "--", ...options, `&quot;${shown}&quot;`].join(" ");
   return page(
     "Back to Vantro",
     `<p><a href="${shown}">Return to Vantro</a></p>
-    <p>If that does nothing, run this where Vantro was started: <code>npm start -- '${shown}'</code></p>`,
+    <p>If that does nothing, run this where Vantro was started: <code>${command}</code></p>`,
     "location.href = document.querySelector('a').href;",
   );
 }

@@ -102,12 +102,13 @@ export function socialRoutes(service: Service): Routes {
     "POST /v2/auth/social/authorize/:id": async (call) => {
       const signIn = waiting(call.param("id"));
       const form = Object.fromEntries(await call.form(4096));
-      if (form.decision !== "continue") return leave(signIn, { error: "cancelled" });
+      if (form.decision !== "continue") return leave(signIn, call.url, { error: "cancelled" });
       const person = v.safeParse(personForm, form);
-      if (!person.success || signIn.receipt !== null) return leave(signIn, { error: "verification_failed" });
+      if (!person.success || signIn.receipt !== null)
+        return leave(signIn, call.url, { error: "verification_failed" });
       const receipt = newToken();
       signIns.update(signIn.id, { receipt: digest(receipt), person: person.output });
-      return leave(signIn, { receipt });
+      return leave(signIn, call.url, { receipt });
     },
 
     "POST /v2/auth/social/complete": async (call) => {
@@ -176,9 +177,9 @@ export function socialRoutes(service: Service): Routes {
 }
 
 /** Sends the person back to the client with the provider's answer. */
-function leave({ id, platform }: SocialSignIn, result: ProviderResult): Answer {
+function leave({ id, platform }: SocialSignIn, address: URL, result: ProviderResult): Answer {
   if (platform === "web") return windowReturnPage(id, result);
-  return appReturnPage(`vantro://auth/callback#${new URLSearchParams({ id, ...result })}`);
+  return appReturnPage(`vantro://auth/callback#${new URLSearchParams({ id, ...result })}`, address);
 }
 
 async function confirmOwner(

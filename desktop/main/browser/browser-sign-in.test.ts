@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { app, shell } from "electron";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { DISCORD_ORIGIN, ORIGIN } from "../../../contract/deployment";
@@ -183,7 +183,8 @@ describe("Discord authorization", () => {
     const local = testHost({ testApi: true, network: { ...host.network, apiOrigin: "http://127.0.0.1:9" } });
     void discordAuthorize(local, DISCORD_URL);
     const { pathname, search } = new URL(DISCORD_URL);
-    expect(shell.openExternal).toHaveBeenLastCalledWith(`http://127.0.0.1:9${pathname}${search}`);
+    const as = basename(local.userData);
+    expect(shell.openExternal).toHaveBeenLastCalledWith(`http://127.0.0.1:9${pathname}${search}&as=${as}`);
   });
 
   it.each([

@@ -2,6 +2,7 @@
  * Sign-ins that the user completes in their own browser. The page's request stays open until a `vantro` link brings the
  * result back; a social sign-in can also be taken up by the next page, through the store of `social-flow`.
  */
+import { basename } from "node:path";
 import { app, shell } from "electron";
 import * as v from "valibot";
 import { ORIGIN } from "../../../contract/deployment";
@@ -55,7 +56,7 @@ export async function socialAuthorize(host: Host, request: unknown): Promise<Soc
     const expire = () => failSocial(host, id, "Sign-in expired. Try again.");
     const timer = setTimeout(expire, expiresAt - Date.now());
     host.browserSignIns.social = { id, persisted, resolve, reject, timer };
-    const address = flow.browserHandoff ? handoffPage({ kind: "social", id }) : flow.url;
+    const address = flow.browserHandoff ? handoffPage({ kind: "social", id }) : askedBy(host, flow.url);
     shell.openExternal(address).catch(() => failSocial(host, id, "Unable to open your browser."));
   });
 }
@@ -162,9 +163,19 @@ export async function discordAuthorize(host: Host, url: unknown): Promise<Discor
     const fail = (reason: string) => takeDiscord(host, state)?.reject(new Error(reason));
     const timer = setTimeout(fail, DISCORD_LIFETIME, "Discord authorization expired. Try again.");
     host.browserSignIns.discord = { state, resolve, reject, timer };
-    const address = standIn ?? handoffPage({ kind: "discord", url: authorization.url });
+    const address = standIn
+      ? askedBy(host, standIn)
+      : handoffPage({ kind: "discord", url: authorization.url });
     shell.openExternal(address).catch(() => fail("Unable to open your browser."));
   });
+}
+
+/** A service on this machine has several windows, and the system hands its links to none of them. */
+function askedBy({ testApi, userData }: Host, address: string): string {
+  if (!testApi) return address;
+  const url = new URL(address);
+  url.searchParams.set("as", basename(userData));
+  return url.href;
 }
 
 /** A service on this machine also answers in the place of a provider, or of the web deployment, which don't know it. */

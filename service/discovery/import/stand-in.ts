@@ -31,11 +31,11 @@ export function standInRoutes(service: Service): Routes {
       const state = stateOf(call);
       const guildId = form.get("server") ?? "";
       if (form.get("decision") !== "continue" || !OTHER_SERVERS.has(guildId)) {
-        return appReturnPage(linkBack({ state, error: "access_denied" }));
+        return appReturnPage(linkBack({ state, error: "access_denied" }), call.url);
       }
       const code = newToken();
       authorizations.update(state, { code: digest(code), guildId });
-      return appReturnPage(linkBack({ state, code, guild_id: guildId }));
+      return appReturnPage(linkBack({ state, code, guild_id: guildId }), call.url);
     },
   };
 }
