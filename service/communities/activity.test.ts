@@ -1,6 +1,7 @@
 import * as v from "valibot";
 import { expect, test } from "vitest";
 import { OrgActivityEntry } from "../../contract/communities/community-records";
+import { sendPicture } from "../testing/full-community";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, newRole, type TestCommunity } from "../testing/talk";
@@ -40,6 +41,22 @@ test("the log says whom a change was about, and what it changed", async () => {
     ],
     ["role.assigned", "Tilda · Crew"],
     ["role.created", "Crew · gives: Manage messages"],
+  ]);
+});
+
+test("the log tells a new banner from a new picture, and a new name from a change", async () => {
+  const community = await newCommunity(service, ada);
+  const place = `/v1/orgs/${community.orgId}`;
+  await sendPicture(service, ada, `PUT ${place}/photo`);
+  await sendPicture(service, ada, `PUT ${place}/banner`);
+  const { expression } = await sendPicture(service, ada, `POST ${place}/expressions?kind=emoji&name=wave`);
+  await ask(service, ada, `PATCH /v1/expressions/${expression.id}`, { name: "hello" });
+  const { entries } = await read(community, "limit=4");
+  expect(entries.map(({ action }) => action)).toEqual([
+    "expression.renamed",
+    "expression.created",
+    "community.banner.changed",
+    "community.photo.changed",
   ]);
 });
 

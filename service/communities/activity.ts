@@ -33,6 +33,7 @@ const DONE: ReadonlyMap<string, string> = new Map([
   ["leave", "left"],
   ["lock", "locked"],
   ["remove", "removed"],
+  ["rename", "renamed"],
   ["reopen", "reopened"],
   ["restore", "restored"],
   ["revoke", "revoked"],

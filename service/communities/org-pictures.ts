@@ -16,6 +16,7 @@ const MB = 1024 * 1024;
 
 interface Kind {
   member: "photoRev" | "bannerRev";
+  action: "org.photo" | "org.banner";
   use: PictureUse;
   limits: { still: number; moving: number };
   idOf(org: OrgRecord): string;
@@ -23,12 +24,14 @@ interface Kind {
 
 const PHOTO: Kind = {
   member: "photoRev",
+  action: "org.photo",
   use: "face",
   limits: { still: MB / 2, moving: 4 * MB },
   idOf: ({ id }) => id,
 };
 const BANNER: Kind = {
   member: "bannerRev",
+  action: "org.banner",
   use: "banner",
   limits: { still: MB, moving: 6 * MB },
   idOf: ({ id }) => `${id} banner`,
@@ -69,13 +72,18 @@ function remove(service: Service, call: Call, kind: Kind) {
   });
 }
 
-function change(service: Service, call: Call, { member }: Kind, work: (org: OrgRecord) => number | null) {
+function change(
+  service: Service,
+  call: Call,
+  { member, action }: Kind,
+  work: (org: OrgRecord) => number | null,
+) {
   const { user } = signedInUser(service, call);
   const { org, rights } = standingIn(service, call.param("org"), user.id);
   demand(rights, "workspace.edit", "Only owners and admins can change the community.");
   service.store.together(() => {
     orgTables(service).orgs.update(org.id, { [member]: work(org) });
-    log(service, org.id, user.id, { action: "org.photo" });
+    log(service, org.id, user.id, { action });
   });
   announceOrg(service, org.id);
   return { ok: true };

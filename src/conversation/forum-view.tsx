@@ -255,8 +255,10 @@ function PostCard({ post, orgId, tags, now, onOpen }: PostCardProps) {
           size={18}
         />
         <span dir="auto">{outgoing ? "You" : known}</span>
-        <span>· {pluralize(replies, "reply", "replies")}</span>
-        <span>· {formatTimeAgo(lastActivity, now)}</span>
+        <span>·</span>
+        <span>{pluralize(replies, "reply", "replies")}</span>
+        <span>·</span>
+        <span>{formatTimeAgo(lastActivity, now)}</span>
         {emoji && (
           <span className="chip" role="img" aria-label={`${count} reacted ${emoji}`}>
             <ReactionEmoji emoji={emoji} orgId={orgId} /> {count}

@@ -1,5 +1,4 @@
 /** Every channel of a community that the user may see, to open or to join. */
-import { Lock } from "lucide-react";
 import { useState } from "react";
 import type { Conversation } from "../../contract/conversations/conversation-records";
 import { textFinder } from "../../contract/text/searching";
@@ -12,11 +11,12 @@ import { Loaded } from "../application/ui/data/loaded";
 import { useOnlineData } from "../application/ui/data/online-data";
 import { ModalDialog } from "../application/ui/dialogs/dialog";
 import { EmptyState } from "../application/ui/empty-state";
+import { Facts } from "../application/ui/facts";
 import { ErrorBanner } from "../application/ui/forms/forms";
 import { SearchField } from "../application/ui/forms/search-field";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { ArchivedChannels } from "../community/channels/archived-channels";
-import { ChannelKindIcon } from "../community/channels/channel-kinds";
+import { ChannelAccessIcon } from "../community/channels/channel-access";
 import { joinCommunityChannel } from "../community/channels/channels-api";
 import { formatMemberCount } from "../i18n/numbers";
 import "./browse-channels-dialog.css";
@@ -94,11 +94,10 @@ function ChannelRow({ channel, busy, onOpen, onJoin }: ChannelRowProps) {
   const title = name || "channel";
   return (
     <li className="browse-channels-dialog-row">
-      {kind === "PRIVATE" ? <Lock size={18} aria-hidden /> : <ChannelKindIcon {...channel} size={18} />}
+      <ChannelAccessIcon {...channel} size={18} />
       <span className="two-lines">
-        <strong dir="auto">
-          {title}
-          {archived && " · archived"}
+        <strong>
+          <Facts of={[title, archived && "archived"]} />
         </strong>
         <small dir="auto">{about}</small>
       </span>

@@ -27,6 +27,15 @@ export function PersonAvatar({ person, size, withPresence = false }: PersonAvata
   );
 }
 
+/** In a line of words. */
+export function NameAndUsername({ displayName, username }: Pick<KnownUser, "displayName" | "username">) {
+  return (
+    <>
+      <bdi>{displayName}</bdi> (@{username})
+    </>
+  );
+}
+
 interface PersonSummaryProps extends Omit<PersonAvatarProps, "size" | "person"> {
   person: Person & Pick<KnownUser, "username">;
   size?: number;

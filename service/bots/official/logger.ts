@@ -11,6 +11,7 @@ import { checkChannel } from "./channels";
 const DEEDS: Readonly<Record<string, string>> = {
   "org.update": "changed the community",
   "org.photo": "changed the community's picture",
+  "org.banner": "changed the community's banner",
   "org.lock": "locked the community",
   "org.unlock": "unlocked the community",
   "org.safety": "changed who may post and join",

@@ -8,6 +8,7 @@ import { useServed } from "../../application/state/use-served";
 import { type Action, useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
+import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { listCommunityChannelRows } from "../../community/channels/channel-tree";
@@ -89,10 +90,12 @@ function Watch({ orgId, watch }: { orgId: string; watch: AlertWatch }) {
   const about = [`#${channel ?? "a deleted channel"}`, pings, message && "own line"];
   return (
     <span className="two-lines">
-      <strong dir="auto">
-        {creator} <span className="faint">{source}</span>
+      <strong>
+        <bdi>{creator}</bdi> <span className="faint">{source}</span>
       </strong>
-      <small dir="auto">{about.filter(Boolean).join(" · ")}</small>
+      <small>
+        <Facts of={about} />
+      </small>
     </span>
   );
 }

@@ -5,10 +5,12 @@ import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatTimeAgo } from "../../i18n/dates";
+import { NameAndUsername } from "../../people/person-summary";
 import CloseTicketDialog from "./close-ticket-dialog";
 import { openTickets } from "./open-tickets";
 import { ticketErrorText } from "./ticket-errors";
@@ -49,7 +51,11 @@ export function OpenTicketsCard({ orgId }: { orgId: string }) {
           ) : (
             <SettingList>
               {tickets.map(({ channelId, joined, ...ticket }) => (
-                <Setting key={channelId} title={titleOf(ticket)} hint={describe(ticket)}>
+                <Setting
+                  key={channelId}
+                  title={<Facts of={[`#${ticket.name}`, ticket.panelName]} />}
+                  hint={<Facts of={factsOf(ticket)} />}
+                >
                   <button
                     type="button"
                     className="button secondary small"
@@ -72,11 +78,7 @@ export function OpenTicketsCard({ orgId }: { orgId: string }) {
   );
 }
 
-function titleOf({ name, panelName }: Pick<TicketRecord, "name" | "panelName">): string {
-  return [`#${name}`, panelName].filter(Boolean).join(" · ");
-}
-
-function describe({ opener, openedAt, about }: Pick<TicketRecord, "opener" | "openedAt" | "about">): string {
-  const who = opener ? `${opener.displayName} (@${opener.username})` : "Someone who left";
-  return [who, formatTimeAgo(openedAt), about].join(" · ");
+function factsOf({ opener, openedAt, about }: Pick<TicketRecord, "opener" | "openedAt" | "about">) {
+  const who = opener ? <NameAndUsername {...opener} /> : "Someone who left";
+  return [who, formatTimeAgo(openedAt), about];
 }

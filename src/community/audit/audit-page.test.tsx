@@ -36,7 +36,7 @@ test("another author begins the log anew, without the older pages of before", as
   await renderSignedIn(<AuditLogPage title="Audit log" detail={detail} />, { state: { server }, answers });
   await userEvent.click(await screen.findByRole("button", { name: "Older" }));
   await screen.findByText("Entry 8");
-  expect(screen.getAllByText("Ben · member pin give")).toHaveLength(2);
+  expect(screen.getAllByText("member pin give")).toHaveLength(2);
   await userEvent.click(screen.getByRole("button", { name: "Made by: Anyone" }));
   await userEvent.click(await screen.findByRole("option", { name: /Ada/ }));
   await screen.findByText("Entry 7");

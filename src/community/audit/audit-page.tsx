@@ -2,6 +2,7 @@
 import { useCallback, useState } from "react";
 import type { OrgActivityEntry } from "../../../contract/communities/community-records";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { ChoiceField } from "../../application/ui/lists/choice-field";
 import { usePagedData } from "../../application/ui/lists/list-data";
@@ -104,14 +105,8 @@ function EntryRow({ entry }: { entry: OrgActivityEntry }) {
       <NamedMember
         id={actorId ?? ""}
         displayName={name}
-        title={`${name} · ${action.replace(/[._]/g, " ")}`}
-        line={
-          <>
-            {formatFullDate(at)}
-            {detail && " · "}
-            <bdi>{detail}</bdi>
-          </>
-        }
+        title={<Facts of={[name, action.replace(/[._]/g, " ")]} />}
+        line={<Facts of={[formatFullDate(at), ...(detail?.split(" · ") ?? [])]} />}
       />
     </div>
   );

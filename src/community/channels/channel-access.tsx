@@ -1,5 +1,7 @@
 /** For whom a channel is. */
-import { Hash, Lock, Megaphone } from "lucide-react";
+import { Lock } from "lucide-react";
+import type { ComponentProps } from "react";
+import { ChannelKindIcon } from "./channel-kinds";
 import type { NewChannel } from "./channels-api";
 
 export interface ChannelAccess {
@@ -34,9 +36,8 @@ export function accessKindsFor({ voice }: { voice: boolean }): readonly ChannelA
   return voice ? CHANNEL_ACCESS_KINDS.filter(({ value }) => value !== "ANNOUNCEMENT") : CHANNEL_ACCESS_KINDS;
 }
 
-const ICONS = { PUBLIC: Hash, PRIVATE: Lock, ANNOUNCEMENT: Megaphone };
-
-export function ChannelAccessIcon({ kind, size = 16 }: { kind: string | null; size?: number }) {
-  const Icon = ICONS[channelAccessOf(kind).value];
-  return <Icon size={size} aria-hidden />;
+/** Whoever looks through all channels sees first which of them are closed. */
+export function ChannelAccessIcon(channel: ComponentProps<typeof ChannelKindIcon>) {
+  if (channel.kind === "PRIVATE") return <Lock size={channel.size} aria-hidden />;
+  return <ChannelKindIcon {...channel} />;
 }

@@ -45,7 +45,8 @@ test("archived channels stand apart, and only for those who can bring them back"
     makeChannel("old", { archived: true }),
     makeChannel("others", { archived: true, canManage: false }),
   ]);
-  await screen.findByText("Whole community · 1 member · All kinds");
+  const topic = await screen.findByText("All kinds");
+  expect(topic.parentElement?.textContent).toBe("Whole community · 1 member · All kinds");
   expect(screen.getByRole("button", { name: "Restore old" })).toBeTruthy();
   expect(screen.queryByText("others")).toBeNull();
   expect(screen.queryByRole("combobox", { name: "Access for old" })).toBeNull();

@@ -4,6 +4,7 @@ import type { Conversation } from "../../../contract/conversations/conversation-
 import { navigateTo, routePath } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
+import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { formatMemberCount } from "../../i18n/numbers";
 import { accessKindsFor, type ChannelAccess, ChannelAccessIcon, channelAccessOf } from "./channel-access";
@@ -28,13 +29,14 @@ export function CommunityChannelRow({ channel, onChanged }: CommunityChannelRowP
         engine.notice("info", `#${name} is archived. You can restore it under "Archived channels".`);
       }
     });
-  const about = [scopeName ?? "Whole community", formatMemberCount(memberCount), topic];
   return (
     <div className="channels-page-row">
-      <ChannelAccessIcon kind={channel.kind} size={18} />
+      <ChannelAccessIcon {...channel} size={18} />
       <span className="two-lines">
         <ChannelName channel={channel} name={name} action={action} />
-        <small dir="auto">{about.filter(Boolean).join(" · ")}</small>
+        <small>
+          <Facts of={[scopeName ?? "Whole community", formatMemberCount(memberCount), topic]} />
+        </small>
       </span>
       <span className="channels-page-controls">
         {canManageAccess && !archived ? (

@@ -22,6 +22,23 @@ export function communityName({ conversations, orgs }: Pick<AppState, "conversat
   return orgs.find((org) => org.id === conversations[id]?.orgId)?.name;
 }
 
+interface TitleInCommunityProps {
+  title: string;
+  community: string | undefined;
+}
+
+export function TitleInCommunity({ title, community }: TitleInCommunityProps) {
+  if (!community) return title;
+  return (
+    <>
+      <bdi>{title}</bdi>{" "}
+      <small>
+        <bdi>{community}</bdi>
+      </small>
+    </>
+  );
+}
+
 interface ConversationIconProps {
   id: string;
   size?: number;

@@ -210,7 +210,7 @@ function TagsField({ tags, onChange }: { tags: readonly Tag[]; onChange: (tags: 
     setTyped("");
   };
   const addOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+    if (event.key !== "Enter") return;
     event.preventDefault();
     add();
   };

@@ -1,6 +1,6 @@
 /** One meeting of the list: when and where it is, who comes, and whether the user does. */
 import { CalendarPlus, Pencil, Volume2, X } from "lucide-react";
-import { useEffect, useRef } from "react";
+import { Fragment, useEffect, useRef } from "react";
 import {
   MEETING_RESPONSES,
   type MeetingRecord,
@@ -14,6 +14,7 @@ import { navigateTo } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { moveThroughRadios } from "../../application/ui/forms/radio-keys";
 import { offerFile } from "../../application/ui/offer-file";
@@ -83,13 +84,17 @@ export function MeetingRow({ meeting }: { meeting: MeetingRecord }) {
         )}
       </span>
       <div className="meeting-row-body">
-        <p dir="auto">{describePlace(meeting)}</p>
+        <p>
+          <Facts of={factsOf(meeting)} />
+        </p>
         {description && (
           <p className="meeting-row-notes" dir="auto">
             {description}
           </p>
         )}
-        <p dir="auto">{describePeople(participants)}</p>
+        <p>
+          <People participants={participants} />
+        </p>
         <ErrorBanner text={action.error} />
         <div className="meeting-row-answers">
           {myResponse !== null && (
@@ -158,7 +163,7 @@ function DaySheet({ startsAt }: { startsAt: number }) {
   );
 }
 
-function describePlace(meeting: MeetingRecord): string {
+function factsOf(meeting: MeetingRecord) {
   const { startsAt, endsAt, firstStartsAt = startsAt, timeZone, repeat, room, organizer } = meeting;
   return [
     formatMeetingTimeRange(startsAt, endsAt, localTimeZone()),
@@ -166,18 +171,17 @@ function describePlace(meeting: MeetingRecord): string {
     repeat && repeat !== "unknown" && describeRecurrence(repeat, firstStartsAt, timeZone),
     room ? `#${room.name ?? "room"}` : "room gone",
     `organized by ${organizer.name ?? "someone"}`,
-  ]
-    .filter(Boolean)
-    .join(" · ");
+  ];
 }
 
-function describePeople(participants: MeetingRecord["participants"]): string {
+function People({ participants }: Pick<MeetingRecord, "participants">) {
   if (participants.length === 0) return "Open to the room";
-  const described = participants.map(({ name, response }) => {
-    const answer = MEETING_RESPONSE_LABELS.get(response)?.toLowerCase() ?? response;
-    return `${name ?? "someone"} (${answer})`;
-  });
-  return described.join(", ");
+  return participants.map(({ id, name, response }, place) => (
+    <Fragment key={id}>
+      {place > 0 && ", "}
+      <bdi>{name ?? "someone"}</bdi> ({MEETING_RESPONSE_LABELS.get(response)?.toLowerCase() ?? response})
+    </Fragment>
+  ));
 }
 
 function downloadMeeting(meeting: MeetingRecord): void {

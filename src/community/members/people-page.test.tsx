@@ -38,10 +38,10 @@ const open = (answers: object = {}) =>
 it("groups people under the roles that stand out, and finds nobody where there is nobody", async () => {
   await open();
   const group = await screen.findByRole("region", { name: "Gardeners" });
-  within(group).getByText("Gardeners — 1");
+  within(group).getByRole("heading", { name: "Gardeners — 1" });
   within(group).getByText("Cleo");
-  screen.getByText("Members — 2");
-  expect(screen.getByText("Benny").textContent).toBe("Benny (Ben)");
+  screen.getByRole("heading", { name: "Members — 2" });
+  expect(screen.getByText("Benny").closest("strong")?.textContent).toBe("Benny (Ben)");
   screen.getByText("@ben · Labels everything");
   await userEvent.type(screen.getByRole("searchbox", { name: "Search people" }), "zoe");
   await screen.findByText("No one matches.");

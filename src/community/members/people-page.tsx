@@ -115,8 +115,8 @@ function describeGroup({ role, members }: PeopleGroup, hasHeading: boolean): Row
   const label = role?.name ?? "Members";
   const heading = hasHeading && (
     <h3 className="group-heading" style={namePaintStyle(role?.color ? [role.color] : null)}>
-      <span dir="auto">
-        {label} — {formatCount(members.length)}
+      <span>
+        <bdi>{label}</bdi> — {formatCount(members.length)}
       </span>
     </h3>
   );

@@ -56,9 +56,14 @@ export function PeopleRow({ powers, member }: PeopleRowProps) {
 
 function Name({ member: { displayName, nickname, bot }, isMe }: { member: MemberRecord; isMe: boolean }) {
   return (
-    <strong dir="auto">
-      {nicknameOrName(displayName, nickname)}
-      {nickname?.trim() && <span className="faint"> ({displayName})</span>}
+    <strong>
+      <bdi>{nicknameOrName(displayName, nickname)}</bdi>
+      {nickname?.trim() && (
+        <span className="faint">
+          {" "}
+          (<bdi>{displayName}</bdi>)
+        </span>
+      )}
       {bot && <BotTag />}
       {isMe && <span className="faint"> (you)</span>}
     </strong>

@@ -4,6 +4,7 @@ import type { ApplicationRecord } from "../../../contract/communities/applicatio
 import { entryOf } from "../../../contract/reading/entry-of";
 import { useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
+import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
@@ -94,21 +95,20 @@ function ApplicationCard({ application, note, onAnswered }: ApplicationCardProps
       {status === "pending" ? (
         <Decision note={{ ...NOTE_FIELD, ...note }} outcomes={ANSWERS} onDecide={answer} />
       ) : (
-        <p className="faint" dir="auto">
-          {describeAnswer(application)}
+        <p className="faint">
+          <Facts of={[describeAnswer(application), application.note]} />
         </p>
       )}
     </Card>
   );
 }
 
-function describeAnswer({ status, handledByName, note }: ApplicationRecord): string {
+function describeAnswer({ status, handledByName }: ApplicationRecord): string {
   const name = handledByName ?? "a moderator";
   const outcomes: Readonly<Record<string, string>> = {
     approved: `Let in by ${name}`,
     denied: `Declined by ${name}`,
     withdrawn: "Withdrawn",
   };
-  const outcome = entryOf(outcomes, status) ?? "Status set in a newer version of Vantro";
-  return note ? `${outcome} · ${note}` : outcome;
+  return entryOf(outcomes, status) ?? "Status set in a newer version of Vantro";
 }

@@ -3,6 +3,7 @@ import type { Engine } from "../../application/engine/engine";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
+import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
@@ -75,8 +76,12 @@ function BansCard({ orgId, kind }: { orgId: string; kind: BanKind }) {
               {list.map((ban) => (
                 <Setting
                   key={ban.userId}
-                  title={`${ban.displayName} @${ban.username}`}
-                  hint={describeBan(ban, kind.done)}
+                  title={
+                    <>
+                      <bdi>{ban.displayName}</bdi> @{ban.username}
+                    </>
+                  }
+                  hint={<Facts of={[describeBan(ban, kind.done), ban.reason]} />}
                 >
                   <button
                     type="button"
@@ -97,7 +102,7 @@ function BansCard({ orgId, kind }: { orgId: string; kind: BanKind }) {
   );
 }
 
-function describeBan({ bannedAt, bannedByName, reason }: BanRecord, done: string): string {
+function describeBan({ bannedAt, bannedByName }: BanRecord, done: string): string {
   const by = bannedByName ? ` by ${bannedByName}` : "";
-  return `${done} ${formatListTime(bannedAt)}${by}${reason ? ` · ${reason}` : ""}`;
+  return `${done} ${formatListTime(bannedAt)}${by}`;
 }

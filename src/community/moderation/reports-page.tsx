@@ -6,12 +6,14 @@ import { REPORT_LIMITS } from "../../../contract/communities/report-records";
 import { entryOf } from "../../../contract/reading/entry-of";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
+import { Facts } from "../../application/ui/facts";
 import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
 import { nameToneClass } from "../../application/ui/pictures/avatar";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Tabs } from "../../application/ui/tabs";
 import { formatListTime } from "../../i18n/dates";
 import { formatByteSize } from "../../i18n/numbers";
+import { NameAndUsername } from "../../people/person-summary";
 import type { OrgDetail } from "../org-records";
 import { type CaseNote, Decision, useCaseNotes } from "./decision";
 import { fetchReports, handleReport, REPORT_REASONS, type ReportsKind } from "./reports-api";
@@ -94,7 +96,9 @@ function ReportCard({ report, note, isOwner, onHandled }: ReportCardProps) {
       <header className="described">
         <div>
           <h2>{label}</h2>
-          <p className="faint">{describePlace(report)}</p>
+          <p className="faint">
+            <Facts of={placeOf(report)} />
+          </p>
         </div>
       </header>
       {content && <Content content={content} />}
@@ -104,8 +108,8 @@ function ReportCard({ report, note, isOwner, onHandled }: ReportCardProps) {
         </p>
       )}
       {status !== "open" && (
-        <p className="faint" dir="auto">
-          {describeOutcome(report)}
+        <p className="faint">
+          <Facts of={[describeOutcome(report), report.handledNote]} />
         </p>
       )}
       {target?.id === engine.device.userId && !isOwner ? (
@@ -119,18 +123,17 @@ function ReportCard({ report, note, isOwner, onHandled }: ReportCardProps) {
   );
 }
 
-function describePlace({ target, conversationName, createdAt }: ReportRecord): string {
-  const person = target ? `${target.displayName} (@${target.username})` : "Someone";
+function placeOf({ target, conversationName, createdAt }: ReportRecord) {
+  const person = target ? <NameAndUsername {...target} /> : "Someone";
   const place = conversationName && `in #${conversationName}`;
-  return [person, place, formatListTime(createdAt)].filter(Boolean).join(" · ");
+  return [person, place, formatListTime(createdAt)];
 }
 
 const OUTCOMES: Readonly<Record<string, string>> = { actioned: "Handled", dismissed: "Dismissed" };
 
-function describeOutcome({ status, handledBy, handledNote }: ReportRecord): string {
+function describeOutcome({ status, handledBy }: ReportRecord): string {
   const outcome = entryOf(OUTCOMES, status) ?? "Changed in a newer version of Vantro";
-  const line = `${outcome} by ${handledBy?.displayName ?? "a moderator"}`;
-  return handledNote ? `${line} · ${handledNote}` : line;
+  return `${outcome} by ${handledBy?.displayName ?? "a moderator"}`;
 }
 
 function Content({ content: { text, attachments, context, claimed } }: { content: ReportContent }) {
@@ -157,7 +160,9 @@ function Content({ content: { text, attachments, context, claimed } }: { content
         // biome-ignore lint/suspicious/noArrayIndexKey: two files may have the same name
         <p key={place} className="case-card-file">
           <Paperclip size={14} aria-hidden />
-          <span dir="auto">{size === null ? name : `${name} · ${formatByteSize(size)}`}</span>
+          <span>
+            <Facts of={[name, size !== null && formatByteSize(size)]} />
+          </span>
         </p>
       ))}
     </>

@@ -25,15 +25,20 @@ export function ForwardedHeader({ origin }: { origin?: ForwardOrigin }) {
 function Origin({ origin }: { origin: ForwardOrigin }) {
   const engine = useEngine();
   const { place, at, conversationId, messageId } = origin;
-  const when = at !== null && at <= LATEST_TIME ? ` • ${formatDayLabel(at)} ${formatClockTime(at)}` : "";
-  if (!conversationId || !messageId) return <span dir="auto">{place + when}</span>;
+  const from = (
+    <span>
+      <bdi>{place}</bdi>
+      {at !== null && at <= LATEST_TIME && ` • ${formatDayLabel(at)} ${formatClockTime(at)}`}
+    </span>
+  );
+  if (!conversationId || !messageId) return from;
   const open = () => {
     if (engine.state.get().conversations[conversationId]) void goToMessage(engine, conversationId, messageId);
     else engine.notice("info", "You can't open this message: you're not in that conversation.");
   };
   return (
     <button type="button" className="link-button" aria-label={`Open the original in ${place}`} onClick={open}>
-      <span dir="auto">{place + when}</span> ›
+      {from} ›
     </button>
   );
 }

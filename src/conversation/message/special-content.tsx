@@ -7,6 +7,7 @@ import type { ReactNode } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { mapLinkOf } from "../../application/messages/rich/people-places";
 import type { RichContent } from "../../application/messages/rich-content";
+import { Facts } from "../../application/ui/facts";
 import { AnimojiView } from "../../expressions/emoji/animoji";
 import { CustomExpressionImage } from "../../expressions/library/expression-image";
 import { BuiltInStickerView } from "../../expressions/stickers/sticker";
@@ -33,14 +34,18 @@ const KINDS: readonly ((rich: RichContent, message: LocalMessage) => ReactNode)[
     contact && (
       <p className="message-line">
         <UserRound size={16} aria-hidden />
-        <span dir="auto">{[contact.name, contact.phones.join(", ")].filter(Boolean).join(" · ")}</span>
+        <span>
+          <Facts of={[contact.name, contact.phones.join(", ")]} />
+        </span>
       </p>
     ),
   ({ location }) =>
     location && (
       <a className="message-line" href={mapLinkOf(location)} target="_blank" rel="noopener noreferrer">
         <MapPin size={16} aria-hidden />
-        <span dir="auto">{location.label || "Shared location"} · open map</span>
+        <span>
+          <Facts of={[location.label || "Shared location", "open map"]} />
+        </span>
       </a>
     ),
 ];

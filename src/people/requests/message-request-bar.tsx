@@ -43,8 +43,10 @@ export function MessageRequestBar({ conversation, name }: MessageRequestBarProps
     <section className="message-request" aria-label="Message request">
       <ErrorBanner text={action.error} />
       <p>
-        <b dir="auto">{name} wants to message you.</b> They can't see whether you've read this. Accept to
-        reply; decline and they aren't told.
+        <b>
+          <bdi>{name}</bdi> wants to message you.
+        </b>{" "}
+        They can't see whether you've read this. Accept to reply; decline and they aren't told.
       </p>
       <div>
         <button type="button" className="button" disabled={action.busy} onClick={() => answer("accept")}>

@@ -51,7 +51,7 @@ export function ConnectionRequestBanner({ person }: { person: Pick<UserSummary, 
   return (
     <div className="conversation-banner" role="status">
       <UserPlus size={18} aria-hidden />
-      <p dir="auto">{text("conn_wants", { name })}</p>
+      <p>{text("conn_wants", { name })}</p>
       <button
         type="button"
         className="button small"

@@ -17,7 +17,7 @@ import { useRedrawAt } from "../../application/ui/redraw-at";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { ButtonSetting, Setting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
-import { conversationTitle } from "../../community/channels/conversation-title";
+import { conversationTitle, TitleInCommunity } from "../../community/channels/conversation-title";
 import { formatFullDate } from "../../i18n/dates";
 import { pauseNotificationsUntil } from "../../people/presence";
 import { ruleSource } from "./rule-source";
@@ -163,7 +163,6 @@ const titleOf = ({ title }: FoundConversation) => title;
 function ConversationRule({ conversation, title, isPaused }: FoundConversation & { isPaused: boolean }) {
   const { id, categoryId } = conversation;
   const prefs = useAppState(({ nav }) => nav[workspaceIdFor(conversation)]);
-  // Many communities have a #general.
   const community = useAppState(({ orgs }) => orgs.find((org) => org.id === conversation.orgId)?.name);
   return (
     <button
@@ -173,8 +172,7 @@ function ConversationRule({ conversation, title, isPaused }: FoundConversation &
     >
       <span className="two-lines">
         <strong dir="auto">
-          {title}
-          {community && <small> {community}</small>}
+          <TitleInCommunity title={title} community={community} />
         </strong>
         <small>
           {ruleSource(prefs, conversation)}

@@ -8,15 +8,13 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
+import { NameAndUsername } from "../../people/person-summary";
 import { fetchBlockedUsers, unblockUser } from "../../people/privacy";
 
-async function fetchBlocked(engine: Engine): Promise<{ id: string; name: string }[]> {
+async function fetchBlocked(engine: Engine) {
   const ids = await fetchBlockedUsers(engine);
   return Promise.all(
-    ids.map(async (id) => {
-      const person = await fetchUserProfile(engine, id).catch(() => null);
-      return { id, name: person ? `${person.displayName} (@${person.username})` : "Someone" };
-    }),
+    ids.map(async (id) => ({ id, person: await fetchUserProfile(engine, id).catch(() => null) })),
   );
 }
 
@@ -44,12 +42,12 @@ export function BlockedPeopleCard() {
           ) : (
             <Card>
               <SettingList>
-                {people.map(({ id, name }) => (
-                  <Setting key={id} title={name}>
+                {people.map(({ id, person }) => (
+                  <Setting key={id} title={person ? <NameAndUsername {...person} /> : "Someone"}>
                     <button
                       type="button"
                       className="button secondary small"
-                      aria-label={`Unblock ${name}`}
+                      aria-label={`Unblock ${person?.displayName ?? "someone"}`}
                       disabled={action.busy}
                       onClick={() => unblock(id)}
                     >

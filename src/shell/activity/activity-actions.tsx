@@ -38,6 +38,7 @@ const ACTIVITY_ACTIONS: Readonly<Record<string, [string, LucideIcon]>> = {
   "org.create": ["created the community", COMMUNITY],
   "org.update": ["updated the community", COMMUNITY],
   "org.photo": ["changed the community photo", COMMUNITY],
+  "org.banner": ["changed the community banner", COMMUNITY],
   "org.discovery": ["changed how the community is found", COMMUNITY],
   "org.lobby": ["changed the lobby", COMMUNITY],
   "org.template": ["changed the community's template", COMMUNITY],

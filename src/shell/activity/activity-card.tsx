@@ -23,24 +23,19 @@ export function ActivityCard({ title, action, children }: ActivityCardProps) {
 interface ActivityRowProps {
   icon: ReactNode;
   title: ReactNode;
-  /** The community that it is in. */
-  place?: string;
   line: ReactNode;
   /** When it was, and how much is new. */
   end?: ReactNode;
   onOpen: () => void;
 }
 
-export function ActivityRow({ icon, title, place, line, end, onOpen }: ActivityRowProps) {
+export function ActivityRow({ icon, title, line, end, onOpen }: ActivityRowProps) {
   return (
     <li>
       <button type="button" className="person-row" onClick={onOpen}>
         <span className="activity-row-icon">{icon}</span>
         <span className="two-lines">
-          <strong dir="auto">
-            {title}
-            {place && <small> {place}</small>}
-          </strong>
+          <strong dir="auto">{title}</strong>
           <small dir="auto">{line}</small>
         </span>
         {end}

@@ -22,6 +22,7 @@ import { useServed } from "../../application/state/use-served";
 import { CountMark } from "../../application/ui/count-mark";
 import { useAsyncData } from "../../application/ui/data/async-data";
 import { FailedState } from "../../application/ui/empty-state";
+import { Facts } from "../../application/ui/facts";
 import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
@@ -29,6 +30,7 @@ import {
   ConversationIcon,
   communityName,
   conversationTitle,
+  TitleInCommunity,
 } from "../../community/channels/conversation-title";
 import { formatTimeAgo } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
@@ -123,8 +125,7 @@ function MentionRow({ id }: { id: string }) {
   return (
     <ActivityRow
       icon={<ConversationIcon id={id} />}
-      title={title}
-      place={community}
+      title={<TitleInCommunity title={title} community={community} />}
       line={summary?.lastPreview}
       end={
         <>
@@ -268,7 +269,7 @@ function ThreadRepliesCard() {
               key={rootId}
               icon={<ConversationIcon id={conversationId} />}
               title={title}
-              line={line.filter(Boolean).join(" · ")}
+              line={<Facts of={line} />}
               end={
                 <>
                   <small>{formatTimeAgo(lastReplyAt)}</small>

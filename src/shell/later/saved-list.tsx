@@ -13,6 +13,7 @@ import { reminderTimeLabel } from "../../application/reminders/reminder-times";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/data/async-data";
 import { EmptyState } from "../../application/ui/empty-state";
+import { Facts } from "../../application/ui/facts";
 import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { useRedrawAt } from "../../application/ui/redraw-at";
 import { communityName, conversationTitle } from "../../community/channels/conversation-title";
@@ -99,7 +100,9 @@ function SavedItemRow({ item }: { item: SavedItem }) {
         onClick={() => navigateTo({ section: sectionOf(conversation), conversationId })}
       >
         <span className="two-lines">
-          <small dir="auto">{[...origin].join(" · ")}</small>
+          <small>
+            <Facts of={[...origin]} />
+          </small>
           <strong dir="auto">{preview || "Open the conversation to see this message."}</strong>
         </span>
       </button>

@@ -66,7 +66,7 @@ function ResultRow({ row, query, isActive, onOpen }: ResultRowProps) {
         <strong dir="auto">
           <Highlighted text={row.title} words={query} />
         </strong>
-        <small dir="auto">{row.subtitle}</small>
+        <small>{row.subtitle}</small>
       </span>
     </button>
   );

@@ -15,6 +15,7 @@ import { senderNameOf } from "../../application/messages/sender-name";
 import { goToMessage } from "../../application/navigation/jump-to-message";
 import { navigateTo } from "../../application/navigation/routes";
 import type { AppState } from "../../application/state/app-state";
+import { Facts } from "../../application/ui/facts";
 import { ChannelKindIcon } from "../../community/channels/channel-kinds";
 import { joinCommunityChannel } from "../../community/channels/channels-api";
 import { ConversationIcon } from "../../community/channels/conversation-title";
@@ -35,7 +36,7 @@ export interface SearchRow {
   key: string;
   icon: ReactNode;
   title: string;
-  subtitle: string;
+  subtitle: ReactNode;
   open: () => unknown;
 }
 
@@ -129,7 +130,7 @@ function conversationRow(
       key: id,
       icon: <ChannelKindIcon {...conversation} size={18} />,
       title,
-      subtitle: joined ? org : `${org} · not joined: opens and joins`,
+      subtitle: <Facts of={[org, !joined && "not joined: opens and joins"]} />,
       open: async () => {
         if (!joined) await joinCommunityChannel(engine, id);
         open();
@@ -168,7 +169,7 @@ function personRow(engine: Engine, person: FoundPerson): SearchRow {
     key: id,
     icon: <PersonAvatar person={{ ...person, displayName: title }} size={28} />,
     title,
-    subtitle: nickname ? `${displayName} · @${username}` : `@${username}`,
+    subtitle: <Facts of={[nickname && displayName, `@${username}`]} />,
     open: async () => {
       navigateTo({ section: "dms", conversationId: await openDirectConversation(engine, id) });
     },
@@ -195,7 +196,7 @@ function messageRows(
     const { id, conversationId, senderUserId, sortTs } = message;
     const { lead, match, rest } = excerptAround(message.text || messagePreviewText(message), words);
     const sender = state.users[senderUserId];
-    const place = `${titleOf(engine, state, conversation)} · ${formatListTime(sortTs)}`;
+    const who = isPinned ? "Pinned" : senderName(message, state);
     return {
       key: id,
       icon: isPinned ? (
@@ -210,7 +211,7 @@ function messageRows(
         />
       ),
       title: shortened(lead + match + rest, LONGEST_TEXT),
-      subtitle: isPinned ? `Pinned in ${place}` : `${senderName(message, state)} in ${place}`,
+      subtitle: inPlace(who, titleOf(engine, state, conversation), sortTs),
       open: () => goToMessage(engine, conversationId, id),
     };
   });
@@ -226,15 +227,23 @@ function fileRows(
   const isFound = fileFinder(query);
   return inKnown(state, messages).flatMap(({ message, conversation }) => {
     const { conversationId, sortTs, attachments } = message;
-    const place = `${titleOf(engine, state, conversation)} · ${formatListTime(sortTs)}`;
+    const place = titleOf(engine, state, conversation);
     return attachments.filter(isFound).map(({ id, name }) => ({
       key: `${message.id} ${id}`,
       icon: <FileIcon size={18} aria-hidden />,
       title: name,
-      subtitle: `${senderName(message, state)} in ${place}`,
+      subtitle: inPlace(senderName(message, state), place, sortTs),
       open: () => goToMessage(engine, conversationId, message.id),
     }));
   });
+}
+
+function inPlace(who: string, place: string, time: number): ReactNode {
+  return (
+    <>
+      <bdi>{who}</bdi> in <bdi>{place}</bdi> · {formatListTime(time)}
+    </>
+  );
 }
 
 function senderName(message: LocalMessage, { users }: AppState): string {

@@ -1,6 +1,6 @@
 /** One conversation in a list: who or what it is, what was said last, and what is new. */
 import { BellOff, Users } from "lucide-react";
-import { memo, useEffect, useState } from "react";
+import { memo, type ReactNode, useEffect, useState } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { isConversationMuted, isDirectConversation } from "../../application/lists/conversation-lists";
 import { conversationDisplayName, otherDmMember } from "../../application/lists/conversation-names";
@@ -121,7 +121,7 @@ function DraftMark() {
 interface TwoLinesProps {
   conversation: Conversation;
   title: string;
-  children: React.ReactNode;
+  children: ReactNode;
 }
 
 function TwoLines({ conversation, title, children }: TwoLinesProps) {
@@ -171,7 +171,16 @@ function TyperLine({ name }: { name: string }) {
   const text = useText();
   return (
     <span className="list-row-name conversation-row-typing" dir="auto">
-      <span aria-hidden>{name ? `${name} ${text("pipkin_one")}…` : `${text("typing_pipkin")}…`}</span>
+      <span aria-hidden>
+        {name ? (
+          <>
+            <bdi>{name}</bdi> {text("pipkin_one")}
+          </>
+        ) : (
+          text("typing_pipkin")
+        )}
+        …
+      </span>
       <span className="visually-hidden">{text("row_typing")}</span>
     </span>
   );
@@ -183,11 +192,17 @@ function Preview({ conversation }: { conversation: Conversation }) {
   const summary = useAppState((state) => state.local[conversation.id]);
   const isShown = listPreview === "all" || (listPreview === "unread" && (summary?.unread ?? 0) > 0);
   const { lastPreview, lastSenderName } = summary ?? {};
-  let words = text("row_no_messages");
+  let words: ReactNode = text("row_no_messages");
   if (conversation.type === "GROUP") words = formatMemberCount(conversation.memberCount);
   if (lastPreview) {
     const isNamed = lastSenderName && (conversation.type !== "DM" || lastSenderName === "You");
-    words = isNamed ? `${lastSenderName}: ${lastPreview}` : lastPreview;
+    // What was said gives the line its direction.
+    words = (
+      <>
+        {isNamed && <bdi>{lastSenderName}: </bdi>}
+        {lastPreview}
+      </>
+    );
   }
   return (
     <span className="list-row-name" dir="auto">

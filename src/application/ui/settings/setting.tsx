@@ -6,8 +6,8 @@ import "./setting.css";
 interface SettingProps {
   /** What it is about as a picture. */
   icon?: ReactNode;
-  title: string;
-  hint?: string;
+  title: ReactNode;
+  hint?: ReactNode;
   /** The controls, or what is set. */
   children?: ReactNode;
 }

@@ -119,8 +119,8 @@ function describeGroup(group: MemberGroup, text: Translate): RowGroup<Member> {
       {(role || key === "admin" || key === "bots") && (
         <IdentityGlyph kind={key === "bots" ? "bot" : glyph} size={14} />
       )}
-      <span dir="auto">
-        {label} — {count}
+      <span>
+        <bdi>{label}</bdi> — {count}
       </span>
     </h2>
   );
