@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, render, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { IDBFactory } from "fake-indexeddb";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
@@ -8,7 +8,7 @@ import { makeMessage } from "../../testing/local-message";
 import { ApiClient } from "../api/api";
 import type { ClientEngine } from "../engine/client-engine";
 import { noteUnsent } from "../engine/messages/keep-waiting";
-import { askBeforeLeaving } from "../navigation/leaving";
+import { askBeforeLeaving, holdPage } from "../navigation/leaving";
 import { INITIAL_APP_STATE, type OwnRecord } from "../state/app-state";
 import { AppStateStore } from "../state/app-state-store";
 import { EngineProvider } from "../state/engine-context";
@@ -164,5 +164,20 @@ test("an account in which something is still unsaved is left only after a questi
   await press("Add");
   expect(stop).not.toHaveBeenCalled();
   act(() => question.mock.lastCall?.[0]());
+  await waitFor(() => expect(stop).toHaveBeenCalledOnce());
+});
+
+test("what would be lost with the page is told before the account is left, on either way", async () => {
+  const { stop } = await showApp("Ava");
+  onTestFinished(holdPage());
+  await press("Leave");
+  await screen.findByText(/ What you haven't sent or saved here would be lost\.$/);
+  await press("Stay signed in");
+  await press("Add");
+  await press("Stay here");
+  expect(stop).not.toHaveBeenCalled();
+  await press("Add");
+  const question = within(screen.getByRole("dialog", { name: "Leave without sending?" }));
+  await userEvent.click(question.getByRole("button", { name: "Leave" }));
   await waitFor(() => expect(stop).toHaveBeenCalledOnce());
 });

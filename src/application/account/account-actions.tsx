@@ -1,19 +1,27 @@
 /** Switching between the accounts of this browser and signing out, as the signed-in screens offer them. */
 import { createContext, type ReactNode, useContext, useEffect, useState } from "react";
-import { isAskedFirst } from "../navigation/leaving";
+import { askBeforeLeaving, isAskedFirst, isPageHeld } from "../navigation/leaving";
 import { errorMessageOr } from "../readable-error";
 import { useAppState, useEngine } from "../state/engine-context";
 import { addSavedAccount, readAccountDirectory, type SavedAccount } from "../storage/account-directory";
 import { useAction } from "../ui/data/action";
+import { useLeaveQuestion } from "../ui/dialogs/unsaved-changes";
 import { LogOutDialog, SwitchAccountDialog } from "./account-dialogs";
-import { useCallNote } from "./call-note";
 import { SignOutUnconfirmedError } from "./errors";
 import { useKeysNote } from "./keys-note";
+import { useLeavingNote } from "./leaving-note";
 import { signOutDevice } from "./sign-out";
 import { switchSavedAccount } from "./switch-account";
 import { useUnsentNote } from "./unsent-note";
 
 type AccountDialog = "switch" | "logout";
+
+const UNSENT_WORDS = {
+  title: "Leave without sending?",
+  text: "Something here, such as a recording or chosen files, hasn't been sent or saved, and would be lost.",
+  stay: "Stay here",
+  leave: "Leave",
+};
 
 interface AccountActions {
   accounts: readonly SavedAccount[];
@@ -54,11 +62,13 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
   const [consequence, setConsequence] = useState<string | null>(null);
   const keysNote = useKeysNote(dialog === "logout");
   const unsentNote = useUnsentNote(engine, dialog === "logout");
-  const callNote = useCallNote();
+  const leavingNote = useLeavingNote(dialog === "logout");
   // On success either one ends with the page, and until then nothing else may be started.
   const switching = useAction(switchErrorText);
   const signingOut = useAction(signOutErrorText);
   const busy = switching.busy || signingOut.busy;
+  const { ask, ui: question } = useLeaveQuestion(UNSENT_WORDS);
+  useEffect(() => askBeforeLeaving(ask, (isPageLeft) => isPageLeft && isPageHeld()), [ask]);
   const current = engine.store.name;
 
   const open = (next: AccountDialog) => {
@@ -71,7 +81,7 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
     if (!busy) setDialog(null);
   };
   const leaveFor = (database: string | null) => {
-    if (busy || database === current || isAskedFirst(() => leaveFor(database))) return;
+    if (busy || database === current || isAskedFirst(() => leaveFor(database), true)) return;
     void switching.run(async () => {
       try {
         await switchSavedAccount(engine, database);
@@ -120,13 +130,14 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
         <LogOutDialog
           displayName={displayName}
           hasOthers={accounts.length > 1}
-          note={`Your chats stay on Vantro and return when you sign in again.${keysNote} Your settings on this computer are reset.${unsentNote}${callNote}`}
+          note={`Your chats stay on Vantro and return when you sign in again.${keysNote} Your settings on this computer are reset.${unsentNote}${leavingNote}`}
           action={signingOut}
           consequence={consequence}
           onLogOut={logOut}
           onClose={close}
         />
       )}
+      {question}
     </AccountActionsContext>
   );
 }

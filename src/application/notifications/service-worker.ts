@@ -6,6 +6,7 @@ import { isJsonObject } from "../../../contract/reading/record";
 import { switchSavedAccount } from "../account/switch-account";
 import type { Engine } from "../engine/engine";
 import { reconnect } from "../engine/messages/outbox";
+import { isAskedFirst } from "../navigation/leaving";
 import { navigatePath } from "../navigation/routes";
 import { getPreferences, subscribePreferences } from "../preferences/prefs";
 import { errorMessageOr } from "../readable-error";
@@ -43,11 +44,11 @@ async function hearWorker(engine: Engine, message: unknown): Promise<void> {
     navigatePath(href);
     return;
   }
-  try {
-    await switchSavedAccount(engine, database, href);
-  } catch (error) {
-    engine.notice("error", errorMessageOr(error, "Switch accounts to open this notification."));
-  }
+  const leave = () =>
+    void switchSavedAccount(engine, database, href).catch((error) => {
+      engine.notice("error", errorMessageOr(error, "Switch accounts to open this notification."));
+    });
+  if (!isAskedFirst(leave, true)) leave();
 }
 
 async function mirrorPreferences(): Promise<void> {

@@ -43,13 +43,18 @@ const show = (isHidden: boolean) =>
 
 test("a new build is offered, and taken once the page is hidden and idle", async () => {
   const { beginBusy } = await import("../busy");
+  const { holdPage } = await import("../navigation/leaving");
   await watch();
   await show(false);
   screen.getByText("A new version of Vantro is ready.");
   const endCall = beginBusy();
+  const sendFiles = holdPage();
   await show(true);
   expect(reload).not.toHaveBeenCalled();
   endCall();
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(reload).not.toHaveBeenCalled();
+  sendFiles();
   await vi.advanceTimersByTimeAsync(300_000);
   expect(reload).toHaveBeenCalledOnce();
 });

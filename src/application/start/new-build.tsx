@@ -6,6 +6,7 @@ import { RotateCw } from "lucide-react";
 import { useSyncExternalStore } from "react";
 import { useText } from "../../i18n/text";
 import { isAppBusy } from "../busy";
+import { isPageHeld } from "../navigation/leaving";
 import { isFlowUnderWay } from "../sign-in/flow-under-way";
 import { Listeners } from "../state/listeners";
 import "./update-notice.css";
@@ -92,7 +93,8 @@ function announceNewBuild(): void {
 }
 
 function reloadIfIdle(): void {
-  if (newBuildReady && document.hidden && !isAppBusy() && !isFlowUnderWay()) reloadPage();
+  const isIdle = !isAppBusy() && !isFlowUnderWay() && !isPageHeld();
+  if (newBuildReady && document.hidden && isIdle) reloadPage();
 }
 
 function isChunkLoadError(reason: unknown): boolean {

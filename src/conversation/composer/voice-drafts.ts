@@ -1,6 +1,7 @@
 /** Recorded voice messages wait, like written ones, while their user looks at other conversations. */
 import { useSyncExternalStore } from "react";
 import { engineMemory } from "../../application/engine/engine";
+import { holdPage } from "../../application/navigation/leaving";
 import { useEngine } from "../../application/state/engine-context";
 import { Listeners } from "../../application/state/listeners";
 import type { VoiceRecording } from "../../media/voice/voice-recorder";
@@ -10,11 +11,12 @@ interface VoiceDraft {
   isSending: boolean;
 }
 
-const memory = engineMemory(() => ({
+const memory = engineMemory((engine) => {
   /** By conversation. */
-  drafts: new Map<string, VoiceDraft>(),
-  listeners: new Listeners(),
-}));
+  const drafts = new Map<string, VoiceDraft>();
+  holdPage(() => !engine.live.aborted && drafts.size > 0);
+  return { drafts, listeners: new Listeners() };
+});
 
 export interface VoiceDraftPlace {
   draft: VoiceDraft | null;

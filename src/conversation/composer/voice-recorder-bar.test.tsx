@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, screen } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
 import { onDesktopSettings } from "../../application/navigation/desktop-settings";
+import { isPageHeld } from "../../application/navigation/leaving";
 import { RefusedDeviceError } from "../../application/refused-device";
 import type { VoiceRecording } from "../../media/voice/voice-recorder";
 import { makeEngine } from "../../testing/engine";
@@ -82,11 +83,16 @@ it("keeps what was said when its speaker looks into another conversation, unless
   };
   await open();
   await screen.findByText("0:03 / 10:00");
+  await vi.waitFor(() => expect(isPageHeld()).toBe(true));
   await open();
   await button("Send voice message");
+  cleanup();
+  expect(isPageHeld()).toBe(true);
   await open();
   fireEvent.click(await button("Delete voice message"));
   fireEvent.click(await button("Cancel recording"));
+  cleanup();
+  expect(isPageHeld()).toBe(false);
   await open();
   await button("Cancel recording");
 });

@@ -4,17 +4,29 @@ import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
 import { engineMemory } from "../../application/engine/engine";
 import { editMessage } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { holdPage } from "../../application/navigation/leaving";
 import { useEngine } from "../../application/state/engine-context";
 import { WordsField, WordsFieldNote } from "../../application/ui/forms/words-field";
 import { CharacterMeter } from "../composer/character-meter";
 import { useStrayWords } from "../composer/use-stray-words";
 import { useMessagePlace } from "./message-place";
 
+interface Unfinished {
+  text: string;
+  instead: string;
+  isSaved: boolean;
+}
+
 /**
  * By the message: what was being written in its place when its field went away. An edit that is refused shows the words
  * of before again; the new ones are still here then.
  */
-const unfinished = engineMemory(() => new Map<string, { text: string; instead: string }>());
+const unfinished = engineMemory((engine) => {
+  const edits = new Map<string, Unfinished>();
+  const wouldBeLost = ({ text, instead, isSaved }: Unfinished) => !isSaved && text !== instead;
+  holdPage(() => !engine.live.aborted && [...edits.values()].some(wouldBeLost));
+  return edits;
+});
 
 export function InlineEdit({ message }: { message: LocalMessage }) {
   const engine = useEngine();
@@ -27,9 +39,11 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
     return left?.instead === message.text ? left.text : message.text;
   });
   const isSavable = text.trim() !== "" && text.trim().length <= LONGEST_TEXT;
+  const keep = (written: string, isSaved = false) =>
+    unfinished(engine).set(message.id, { text: written, instead: message.text, isSaved });
   const write = (written: string) => {
     setText(written);
-    unfinished(engine).set(message.id, { text: written, instead: message.text });
+    keep(written);
   };
   const close = () => {
     // The keys go on where the field was.
@@ -44,12 +58,11 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
     event?.preventDefault();
     if (text.trim().length > LONGEST_TEXT) return;
     if (!text.trim() || text.trim() === message.text) return cancel();
+    keep(text, true);
     void editMessage(engine, message, text);
     close();
   };
   const pressKey = (event: KeyboardEvent) => {
-    // While a word is being put together from keys, they belong to that.
-    if (event.nativeEvent.isComposing) return;
     if (event.key === "Escape") {
       event.preventDefault();
       cancel();

@@ -1,7 +1,7 @@
 import { LogOut } from "lucide-react";
 import { useAccountActions } from "../../application/account/account-actions";
-import { useCallNote } from "../../application/account/call-note";
 import { useKeysNote } from "../../application/account/keys-note";
+import { useLeavingNote } from "../../application/account/leaving-note";
 import { signOutDevice } from "../../application/account/sign-out";
 import { endSession, sessions } from "../../application/api/account-api";
 import { ApiError, type ApiOwner } from "../../application/api/api";
@@ -42,7 +42,7 @@ function LogOutEverywhereDialog({ onClose }: { onClose: () => void }) {
   const { finishSignOut } = useAccountActions();
   const action = useAction(describeFailure);
   const keysNote = useKeysNote();
-  const callNote = useCallNote();
+  const leavingNote = useLeavingNote();
   const logOut = () =>
     action.run(async () => {
       await endOtherSessions(engine);
@@ -61,7 +61,7 @@ function LogOutEverywhereDialog({ onClose }: { onClose: () => void }) {
         Every phone and computer signed in to your account is signed out, then this one too. Your chats stay
         on Vantro's servers and are all there when you sign in again.
         {keysNote}
-        {callNote}
+        {leavingNote}
       </p>
     </FormDialog>
   );

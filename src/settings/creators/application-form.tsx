@@ -32,7 +32,7 @@ export function ApplicationForm({ verification, onSent }: ApplicationFormProps) 
   const empty = { platform, channelName: "", link: "", notes: "", bioLineConfirmed: false };
   const [fields, setFields] = useState<CreatorApplicationFields>(empty);
   const [screenshot, setScreenshot] = useState<File | null>(null);
-  const isWritten = fields.channelName !== "" || fields.link !== "" || fields.notes !== "";
+  const isWritten = [fields.channelName, fields.link, fields.notes, screenshot?.name].some(Boolean);
   const change = (changes: Partial<CreatorApplicationFields>) => setFields({ ...fields, ...changes });
 
   const pick = (file: File) => {

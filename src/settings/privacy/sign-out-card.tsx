@@ -2,9 +2,9 @@
 import { LogOut } from "lucide-react";
 import { useState } from "react";
 import { useAccountActions } from "../../application/account/account-actions";
-import { useCallNote } from "../../application/account/call-note";
 import { SignOutUnconfirmedError, UnsentMessagesError } from "../../application/account/errors";
 import { useKeysNote } from "../../application/account/keys-note";
+import { useLeavingNote } from "../../application/account/leaving-note";
 import { signOutDevice } from "../../application/account/sign-out";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
@@ -48,7 +48,7 @@ function SignOutDialog({ onClose }: { onClose: () => void }) {
   const [doubt, setDoubt] = useState<SignOutUnconfirmedError | null>(null);
   const action = useAction(describeFailure);
   const keysNote = useKeysNote();
-  const callNote = useCallNote();
+  const leavingNote = useLeavingNote();
   const signOut = () =>
     void action.run(async () => {
       try {
@@ -89,7 +89,7 @@ function SignOutDialog({ onClose }: { onClose: () => void }) {
           <p>{isUnsent ? doubt.consequence : STILL_LISTED}</p>
         </>
       ) : (
-        <p>{NOTHING_LOST + keysNote + callNote}</p>
+        <p>{NOTHING_LOST + keysNote + leavingNote}</p>
       )}
     </ModalDialog>
   );

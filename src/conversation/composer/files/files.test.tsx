@@ -2,6 +2,7 @@ import { act, cleanup, createEvent, fireEvent, render, screen } from "@testing-l
 import { expect, it, vi } from "vitest";
 import { ApiError } from "../../../application/api/api";
 import { restoreUnsentTexts } from "../../../application/engine/unsent-texts";
+import { isPageHeld } from "../../../application/navigation/leaving";
 import type { ExpressionPickerProps } from "../../../expressions/expression-picker";
 import { getTransferManager } from "../../../media/transfers/transfer-manager";
 import { makeEngine } from "../../../testing/engine";
@@ -20,6 +21,18 @@ function paste(files: File[], types = ["Files"]): boolean {
 }
 
 const waiting = () => screen.queryAllByRole("listitem").map(({ textContent }) => textContent);
+
+it("has whoever closes the page asked while files wait, also in another conversation", async () => {
+  const engine = await openComposer(GROUP);
+  expect(isPageHeld()).toBe(false);
+  paste([NOTES]);
+  await vi.waitFor(() => expect(waiting()).toHaveLength(1));
+  cleanup();
+  expect(isPageHeld()).toBe(true);
+  await openComposer(GROUP, { engine });
+  fireEvent.click(screen.getByRole("button", { name: "Remove notes.txt" }));
+  expect(isPageHeld()).toBe(false);
+});
 
 it("hands pasted files to the transfers with the text and whom it calls, and brings both back when that fails", async () => {
   const engine = await openComposer(GROUP, { props: { threadRoot: "m1" } });

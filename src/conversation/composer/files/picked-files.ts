@@ -1,6 +1,7 @@
 /** The files that wait in a composer to be sent with its text. */
 import { useMemo, useState, useSyncExternalStore } from "react";
 import { type Engine, engineMemory } from "../../../application/engine/engine";
+import { holdPage } from "../../../application/navigation/leaving";
 import { getPreferences } from "../../../application/preferences/prefs";
 import { useEngine } from "../../../application/state/engine-context";
 import { Listeners } from "../../../application/state/listeners";
@@ -73,6 +74,10 @@ class WaitingFiles {
 
   readonly subscribe = this.listeners.subscribe;
 
+  areAny(): boolean {
+    return [...this.places.values()].some((waiting) => waiting.length > 0);
+  }
+
   in(place: string): readonly WaitingFile[] {
     return this.places.get(place) ?? NOTHING;
   }
@@ -87,7 +92,11 @@ class WaitingFiles {
   }
 }
 
-const waitingFiles = engineMemory(() => new WaitingFiles());
+const waitingFiles = engineMemory((engine) => {
+  const store = new WaitingFiles();
+  holdPage(() => !engine.live.aborted && store.areAny());
+  return store;
+});
 
 /** Those that are on their way go on. */
 export function forgetPickedFiles(engine: Engine, place: string): void {
