@@ -5,7 +5,7 @@ import { beforeAll, expect, test, vi } from "vitest";
 import { startCall } from "../service/testing/calls";
 import { newPerson } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
-import { ask, newCommunity, openDirect, say } from "../service/testing/talk";
+import { ask, newCommunity, newRole, openDirect, say } from "../service/testing/talk";
 import { PATIENCE } from "../src/testing/patience";
 import { press, signUpIn } from "./sign-up";
 import { appForFile } from "./start-app";
@@ -164,6 +164,12 @@ test("what is typed after a click arrives in the message box", async () => {
 test("whoever mutes themselves in a call stays muted while they write, and goes on after it", async () => {
   await page.getByRole("link", { name: "Voice channel Lounge" }).click();
   await press(page, "Join voice");
+  // No message box is in reach, and no word presses the button again.
+  const stage = page.locator(".call-stage");
+  await stage.getByRole("button", { name: "Mute" }).click();
+  await page.keyboard.type("No, not yet");
+  await page.keyboard.press("Enter");
+  await stage.getByRole("button", { name: "Unmute" }).click();
   await press(page, "Minimise the call");
   await page.getByRole("link", { name: "Channel general" }).click();
   const clicks = {
@@ -258,4 +264,66 @@ test("whoever moves by keys keeps their place until they type, and Tab leads pas
   expect(await pressAll("Tab", "Tab")).toBe("Message general");
   await pressAll("Shift+Tab", "Shift+Tab", "!");
   expect(await box.inputValue()).toBe("Lemons!");
+});
+
+test("whose place closes or goes while they write types into nothing else, and has the words to copy", async () => {
+  const org = `/v1/orgs/${community.orgId}`;
+  const { users } = await ask(service, ben, "GET /v1/users/search?q=ada");
+  const ada = `${org}/members/${users[0].id}`;
+  const friends = await newRole(service, community, "Friends", []);
+  const rules = { channelId: null, required: true, rules: [{ title: "Be kind", description: "" }] };
+  const timeOut = (until: number | null) => ask(service, ben, `PUT ${ada}/timeout`, { until, reason: null });
+  const lock = (duration: string | null) => ask(service, ben, `PUT ${org}/lock`, { duration });
+  const roads: Record<string, [(place: string) => Promise<unknown>, (() => Promise<unknown>)?]> = {
+    "a time-out": [() => timeOut(Date.now() + 3_600_000), () => timeOut(null)],
+    "a lock": [() => lock("15m"), () => lock(null)],
+    "new rules": [
+      () => ask(service, ben, `PUT ${org}/rules`, rules),
+      () => ask(service, ben, `PUT ${org}/rules`, { ...rules, required: false }),
+    ],
+    "the end of a role": [
+      () => ask(service, ben, `DELETE /v1/roles/${friends.id}/members/${users[0].id}`),
+      () => ask(service, ben, `PUT /v1/roles/${friends.id}/members/${users[0].id}`, {}),
+    ],
+    "the end of the channel": [
+      (place) => ask(service, ben, `DELETE ${place}`, { confirmName: "the-end-of-the-channel" }),
+    ],
+    "the end of a membership": [() => ask(service, ben, `DELETE ${ada}`)],
+  };
+  await ask(service, ben, `PUT /v1/roles/${friends.id}/members/${users[0].id}`, {});
+  for (const [road, [happen, undo]] of Object.entries(roads)) {
+    const name = road.replaceAll(" ", "-");
+    const { channel } = await ask(service, ben, `POST ${org}/channels`, { name, kind: "PRIVATE" });
+    const place = `/v1/conversations/${channel.id}`;
+    const rule = { subject: friends.id, allow: ["channels.view"], deny: [] };
+    await ask(service, ben, `PUT ${place}/overwrites`, rule);
+    await page.getByRole("link", { name: `Channel ${name}` }).click();
+    const field = page.getByRole("textbox", { name: `Message ${name}` });
+    await field.and(page.locator(":focus")).waitFor();
+    await page.keyboard.type("The party for ");
+    await happen(place);
+    await field.waitFor({ state: "detached" });
+    await page.keyboard.type("Mona is a secret");
+    await page.keyboard.press("Enter");
+    const left = page.getByRole("textbox", { name: "What you were writing" });
+    expect([road, await left.inputValue()]).toEqual([road, "The party for "]);
+    expect([road, await dialog.count()]).toEqual([road, 0]);
+    await undo?.();
+  }
+  // Whoever has written nothing is led to another channel, which takes no words before they ask for it either.
+  await ask(service, ben, `POST ${org}/members`, { userIds: [users[0].id] });
+  const { channel } = await ask(service, ben, `POST ${org}/channels`, { name: "brief", kind: "PUBLIC" });
+  await page.locator(".rail").getByRole("button", { name: "Makers" }).click();
+  await page.getByRole("link", { name: "Channel brief" }).click();
+  await page.getByRole("textbox", { name: "Message brief" }).and(page.locator(":focus")).waitFor();
+  await ask(service, ben, `DELETE /v1/conversations/${channel.id}`, { confirmName: "brief" });
+  const next = page.getByRole("textbox", { name: /^Message (?!brief)/ });
+  await next.waitFor();
+  await page.keyboard.type("Mona");
+  expect(await next.inputValue()).toBe("");
+  await next.click();
+  await page.keyboard.type("Hello");
+  expect(await next.inputValue()).toBe("Hello");
+  const { messages } = await ask(service, ben, "GET /v2/messages/search?q=Mona");
+  expect(messages).toEqual([]);
 });

@@ -27,6 +27,7 @@ import { useAnsweredMessage } from "./composer/writing";
 import { ConversationBanners } from "./conversation-banners";
 import { ConversationHead, useConversationTitle } from "./conversation-head";
 import { ForumView } from "./forum-view";
+import { LostConversation } from "./lost-conversation";
 import type { MessageRights } from "./message/message-place";
 import { MessagesSkeleton } from "./messages-skeleton";
 import { useMessageRights } from "./panels/message-rights";
@@ -47,7 +48,8 @@ interface PlaceProps {
 export default function ConversationScreen({ conversationId, route }: ConversationScreenProps) {
   const conversation = useAppState((state) => state.conversations[conversationId]);
   const isSignedIn = useAppState((state) => state.me !== null);
-  return conversation && isSignedIn ? <OpenConversation conversation={conversation} route={route} /> : null;
+  if (!conversation) return <LostConversation conversationId={conversationId} route={route} />;
+  return isSignedIn && <OpenConversation conversation={conversation} route={route} />;
 }
 
 function OpenConversation({ conversation, route }: PlaceProps) {

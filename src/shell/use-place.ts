@@ -10,7 +10,7 @@ import {
   saveCommunityPlace,
   shouldOpenLobbyFirst,
 } from "../application/navigation/community-places";
-import { leadAway } from "../application/navigation/leaving";
+import { leadAway, leadOn } from "../application/navigation/leaving";
 import {
   isSettingsSection,
   navigateTo,
@@ -20,8 +20,10 @@ import {
   useRoute,
 } from "../application/navigation/routes";
 import { useAppState, useEngine } from "../application/state/engine-context";
+import { breakOffTyping } from "../application/ui/broken-off-typing";
 import { isEditableTarget } from "../application/ui/focus";
 import { focusScreen } from "../application/ui/lost-focus";
+import { isWrittenAt } from "../conversation/composer/writing";
 import { GUIDE_CHANGED, markGuideTasksDone } from "../discovery/guide/guide-ticks";
 
 const START = parseRoute("/home");
@@ -32,18 +34,17 @@ export function useBackgroundRoute(route: Route): Route {
   const isSettings = isSettingsSection(route.section);
   if (!isSettings && background !== route) setBackground(route);
   const place = isSettings ? background : route;
-  useMissingConversation(place, (section) => {
+  useMissingConversation(place, () => {
+    const { section } = place;
     if (isSettings) setBackground(parseRoute(routePath({ section })));
     else leadAway(() => navigateTo({ section }, true));
   });
   return isSettingsSection(place.section) ? START : place;
 }
 
-/** A conversation that the user can't see any more leads to its section. */
-function useMissingConversation(
-  { conversationId, section }: Route,
-  leave: (section: Route["section"]) => void,
-): void {
+/** A conversation that the user can't see any more leads to its section, unless they were writing in it. */
+function useMissingConversation(place: Route, leave: () => void): void {
+  const { conversationId } = place;
   const engine = useEngine();
   const conversation = useAppState(({ conversations }) =>
     conversationId === null ? undefined : conversations[conversationId],
@@ -54,15 +55,18 @@ function useMissingConversation(
     if (!isMissing) orgId.current = conversation?.orgId ?? null;
   }, [isMissing, conversation]);
   const leaveNow = useEffectEvent(() => {
+    // Beside their words they read why.
+    if (isWrittenAt(engine, place)) return breakOffTyping();
     const isCommunityGone =
       orgId.current !== null && !engine.state.get().orgs.some(({ id }) => id === orgId.current);
     // Of that they have been told.
     if (!isCommunityGone) engine.notice("info", "That conversation isn't available to you.");
-    leave(section);
+    leave();
   });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: from one that is missing, an old link may lead to another
   useEffect(() => {
     if (isMissing) leaveNow();
-  }, [isMissing]);
+  }, [isMissing, conversationId]);
 }
 
 /** Tells the account what is on screen, so that it loads, marks and notifies accordingly. */
@@ -142,7 +146,7 @@ export function useCommunityLanding(community: Org | null, isPhone: boolean): vo
     if (isPhone && !shouldOpenLobbyFirst(community, features)) return;
     const remembered = communityPlaceFor(engine, community.id);
     const landing = resolveCommunityLanding(community, features, conversations, remembered, synced);
-    if (landing) leadAway(() => navigateTo(landing, true));
+    if (landing) leadOn(() => navigateTo(landing, true));
   }, [engine, community, features, conversations, synced, isPhone]);
 }
 

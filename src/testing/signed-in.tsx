@@ -4,6 +4,7 @@ import type { ReactNode } from "react";
 import { onTestFinished } from "vitest";
 import type { ClientEngine } from "../application/engine/client-engine";
 import { EngineProvider } from "../application/state/engine-context";
+import { resumeTyping } from "../application/ui/broken-off-typing";
 import { makeEngine, type TestEngine, type TestEngineOptions } from "./engine";
 
 export async function renderSignedIn(
@@ -11,6 +12,8 @@ export async function renderSignedIn(
   options: TestEngineOptions | TestEngine = {},
 ): Promise<TestEngine> {
   const engine = "store" in options ? options : await makeEngine(options);
+  // The test before may have ended in the middle of a sentence.
+  resumeTyping();
   render(<EngineProvider engine={engine as unknown as ClientEngine}>{piece}</EngineProvider>);
   onTestFinished(cleanup);
   return engine;

@@ -1,5 +1,6 @@
 /** Has the person asked before they leave what exists nowhere else: with the whole page, or for another address. */
 import { useEffect } from "react";
+import { breakOffTyping } from "../ui/broken-off-typing";
 
 /** Each says whether there is something to lose just then. */
 const holds = new Set<() => boolean>();
@@ -21,15 +22,23 @@ export function useLeaveGuard(active: boolean): void {
 }
 
 function ask(event: BeforeUnloadEvent): void {
-  if ([...holds].some((isNeeded) => isNeeded())) event.preventDefault();
+  if (isPageHeld()) event.preventDefault();
+}
+
+/** Whether something would be lost with the page. */
+export function isPageHeld(): boolean {
+  return [...holds].some((isNeeded) => isNeeded());
 }
 
 /** Asks the person, and calls `leave` if they want to go all the same. */
 export type LeaveQuestion = (leave: () => void) => void;
 
+/** Much outlives a change of the address, but not the page. */
+type IsNeeded = (isPageLeft: boolean) => boolean;
+
 interface Asking {
   question: LeaveQuestion;
-  isNeeded: () => boolean;
+  isNeeded: IsNeeded;
   /** The address that it is asked at. */
   address: string;
 }
@@ -39,19 +48,19 @@ let isDecided = false;
 let isLedAway = false;
 
 /** The question comes before every change of the address for which it is needed, until the returned function is called. */
-export function askBeforeLeaving(question: LeaveQuestion, isNeeded = () => true): () => void {
+export function askBeforeLeaving(question: LeaveQuestion, isNeeded: IsNeeded = () => true): () => void {
   const asking = { question, isNeeded, address: window.location.pathname };
   askings.add(asking);
   return () => askings.delete(asking);
 }
 
-function neededNow(): Asking | undefined {
-  return isDecided || isLedAway ? undefined : [...askings].findLast(({ isNeeded }) => isNeeded());
+function neededNow(isPageLeft = false): Asking | undefined {
+  return isDecided || isLedAway ? undefined : [...askings].findLast(({ isNeeded }) => isNeeded(isPageLeft));
 }
 
 /** Whether the person has to answer before `leave` may run. */
-export function isAskedFirst(leave: () => void): boolean {
-  const needed = neededNow();
+export function isAskedFirst(leave: () => void, isPageLeft = false): boolean {
+  const needed = neededNow(isPageLeft);
   needed?.question(() => {
     isDecided = true;
     try {
@@ -63,11 +72,17 @@ export function isAskedFirst(leave: () => void): boolean {
   return needed !== undefined;
 }
 
-/**
- * For moves that the app makes by itself, such as out of a place that is gone. Whoever is writing then isn't asked, for there
- * is no way back, and goes on writing.
- */
+/** For moves that nobody asked for, such as out of a place that is gone. What is typed on belongs to no other place. */
 export function leadAway(move: () => void): void {
+  breakOffTyping();
+  leadOn(move);
+}
+
+/**
+ * For steps that the app adds to a move by itself, such as into a community's channel. Whoever is writing then isn't asked,
+ * for there is no way back, and goes on writing.
+ */
+export function leadOn(move: () => void): void {
   const before = isLedAway;
   isLedAway = true;
   try {

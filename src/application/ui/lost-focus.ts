@@ -4,6 +4,7 @@
  * to what follows from it, or to the screen that has come in place of a whole one, unless something else has taken it
  * meanwhile.
  */
+import { isTypingBrokenOff } from "./broken-off-typing";
 import { areaOf, stopsBeside } from "./focus-stops";
 
 const REMOVES = "[data-removes]";
@@ -12,8 +13,9 @@ const REMOVES = "[data-removes]";
 const ABOVE = "[data-above-dialogs] *";
 
 let held: HTMLElement | null = null;
-/** The last that had the focus and doesn't lie above everything. */
+/** The last that had the focus and doesn't lie above everything, without what Tab passes on its way there. */
 let below: HTMLElement | null = null;
+let isStepping = false;
 let isWaiting = false;
 /** Where the held control stands, or stood: a range stays in its place. */
 let place = document.createRange();
@@ -31,7 +33,7 @@ function goOn(): void {
     // Whoever takes out one row after the other isn't led into a field, where the next Enter would save.
     const next = (held.matches(REMOVES) && stops.find((stop) => stop.matches(REMOVES))) || stops[0];
     forget();
-    if (next) next.focus({ preventScroll: true });
+    if (next && !isTypingBrokenOff()) next.focus({ preventScroll: true });
     else focusScreen(areaOf(place));
   } else if (held.matches(":disabled")) {
     isWaiting = true;
@@ -50,6 +52,10 @@ export function focusScreen(screen = document.querySelector('main, [role="main"]
     named.addEventListener("blur", () => named.removeAttribute("tabindex"), { once: true });
   }
   named.focus({ preventScroll: true });
+}
+
+function stayAt(target: EventTarget | null): void {
+  if (target instanceof HTMLElement && !target.matches(ABOVE)) below = target;
 }
 
 function forget(): void {
@@ -86,8 +92,15 @@ document.addEventListener("focusin", ({ target }) => {
   if (!(target instanceof HTMLElement)) return;
   held = target;
   place = placeOf(target);
-  if (!target.matches(ABOVE)) below = target;
+  if (!isStepping || !document.querySelector("[data-above-dialogs]")) stayAt(target);
 });
+document.addEventListener("input", ({ target }) => stayAt(target));
+for (const name of ["keydown", "pointerdown"]) {
+  const note = (event: Event) => {
+    isStepping = event instanceof KeyboardEvent && event.key === "Tab";
+  };
+  document.addEventListener(name, note, { capture: true });
+}
 document.addEventListener("focusout", ({ target, relatedTarget }) => {
   if (relatedTarget !== null) return;
   // What has saved at once can be used again before anybody looks.

@@ -3,8 +3,9 @@
  * lost, or press it again: the focus goes on to the message box at once, so that it also gets what is put together from
  * several keys. Whoever moves by keys keeps their place, which only letters lead away from.
  */
-import { type RefObject, useEffect, useEffectEvent } from "react";
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect } from "react";
 import { isChord } from "../preferences/shortcuts";
+import { breakOffTyping, isTypingBrokenOff, resumeTyping } from "./broken-off-typing";
 import { dialogFocusStack, isEditableTarget } from "./focus";
 
 type Field = HTMLTextAreaElement;
@@ -21,6 +22,14 @@ let places: readonly WritingPlace[] = [];
 /** `takenKey` is asked at each key. */
 export function useStrayTyping(field: RefObject<Field | null>, takenKey: () => string | null): void {
   const takenNow = useEffectEvent(takenKey);
+  useLayoutEffect(
+    () => () => {
+      const isInUse = field.current !== null && document.activeElement === field.current;
+      // Else its person has gone to another place.
+      if (isInUse && window.location.pathname === address) breakOffTyping();
+    },
+    [field],
+  );
   useEffect(() => {
     const place = { field, takenKey: () => takenNow() };
     places = [...places, place];
@@ -42,6 +51,10 @@ let press: { isForReading: boolean } | null = null;
 /** Whether their person wants the focus there, or something has only left it there. */
 const wanted = new WeakMap<Element, boolean>();
 let last: Element | null = null;
+/** Of the page, when its person did something last. */
+let address = "";
+/** Letters were typed at a control, where no message box is in reach. */
+let isTypedAtControl = false;
 
 /** For what somebody is led to, to read on from there. */
 export function focusForReading(element: HTMLElement): void {
@@ -69,7 +82,7 @@ function isLeftBehind(element: Element): boolean {
 
 /** Where words that are typed at this element belong, unless something lies above all message boxes. */
 function writingPlaceFor(element: Element): WritingPlace | undefined {
-  if (dialogFocusStack.length > 0 || document.querySelector(".menu")) return undefined;
+  if (isTypingBrokenOff() || dialogFocusStack.length > 0 || document.querySelector(".menu")) return undefined;
   const { fullscreenElement } = document;
   const open = places.filter(({ field: { current } }) => {
     const isShown = current !== null && current.getClientRects().length > 0 && !current.closest("[inert]");
@@ -122,6 +135,8 @@ document.addEventListener(
   "pointerdown",
   ({ target, button, pointerType }) => {
     offered = null;
+    address = window.location.pathname;
+    isTypedAtControl = false;
     hand = pointerType === "touch" ? "finger" : "mouse";
     press = { isForReading: button === 0 && target instanceof Element && !target.closest(CONTROLS) };
   },
@@ -141,6 +156,7 @@ document.addEventListener(
   "keydown",
   ({ key }) => {
     offered = null;
+    address = window.location.pathname;
     hand = STEPS.test(key) ? "steps" : "keys";
   },
   early,
@@ -151,6 +167,8 @@ document.addEventListener(
     if (!(target instanceof Element)) return;
     wanted.set(target, isWanted(target));
     last = target;
+    isTypedAtControl = false;
+    if (takesText(target)) resumeTyping();
     if (target !== offered) offered = null;
     const used = places.find(({ field }) => field.current === target);
     if (used) places = [...places.filter((place) => place !== used), used];
@@ -162,8 +180,12 @@ document.addEventListener("focusout", ({ relatedTarget }) => relatedTarget === n
 // After everybody else: a key that has done something isn't typed.
 window.addEventListener("keydown", (event) => {
   const element = document.activeElement;
-  if (!element || event.defaultPrevented || takesText(element) || !isWriting(event)) return;
-  if (event.key === " " && !isLeftBehind(element)) return;
+  if (!element || event.defaultPrevented || takesText(element)) return;
+  // The end of a word or of a sentence, not a press.
+  if (isTypedAtControl && (event.key === " " || event.key === "Enter")) event.preventDefault();
+  if (!isWriting(event) || (event.key === " " && !isLeftBehind(element))) return;
   const place = writingPlaceFor(element);
-  if (place && place.takenKey() !== event.code) place.field.current?.focus({ preventScroll: true });
+  if (places.some(({ takenKey }) => takenKey() === event.code)) return;
+  if (place) place.field.current?.focus({ preventScroll: true });
+  else isTypedAtControl ||= event.key !== " ";
 });

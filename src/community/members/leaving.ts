@@ -7,6 +7,7 @@ import { type Engine, engineMemory } from "../../application/engine/engine";
 import { leadAway } from "../../application/navigation/leaving";
 import { navigateTo, parseRoute, type Route } from "../../application/navigation/routes";
 import { getPreferences } from "../../application/preferences/prefs";
+import { isWrittenAt } from "../../conversation/composer/writing";
 
 /** The communities that the user has asked to leave or to end. */
 const leaving = engineMemory(() => new Set<string>());
@@ -45,7 +46,7 @@ const LOSSES: Readonly<Record<Loss, ((name: string) => string) | null>> = {
   deleted: (name) => `${name} was deleted.`,
 };
 
-/** Nobody is left before an empty place, or in the settings of another community. Their own settings stay open. */
+/** Nobody is left before an empty place, or in the settings of another community. Their own settings stay, and their words. */
 export function tellLost(engine: Engine, { id, name }: Org, reason: Loss | null): void {
   if (leaving(engine).has(id)) {
     goHomeFrom(engine, id);
@@ -55,7 +56,8 @@ export function tellLost(engine: Engine, { id, name }: Org, reason: Loss | null)
   const isThere = isOpenAt(engine, route, id);
   const text = reason ? LOSSES[reason]?.(name) : isThere && `You aren't in ${name} any more.`;
   if (text) engine.notice("info", text);
-  if (isThere && route.section !== "settings") leadAway(() => navigateTo({ section: "home" }, true));
+  const mayStay = route.section === "settings" || isWrittenAt(engine, route);
+  if (isThere && !mayStay) leadAway(() => navigateTo({ section: "home" }, true));
 }
 
 function isOpenAt(engine: Engine, { section, conversationId }: Route, orgId: string): boolean {

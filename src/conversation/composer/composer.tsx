@@ -4,8 +4,8 @@ import type { Conversation } from "../../../contract/conversations/conversation-
 import type { PostingHold } from "../../application/messages/posting-rules";
 import { RulesAgreeBar } from "../../discovery/rules/rules-agree-bar";
 import { useRulesChannel } from "../../discovery/rules/rules-api";
+import { ClosedComposer } from "./closed-composer";
 import { ComposerHoldBar, LockedNote } from "./closed-notes";
-import { TransferList } from "./files/transfer-list";
 import { MessageForm } from "./message-form";
 import { usePostingAbilities } from "./posting-abilities";
 import type { MessageFormProps } from "./use-message-form";
@@ -19,11 +19,9 @@ export function Composer(props: ComposerProps) {
   const note = useClosedNote(conversation, posting.hold);
   if (!note) return <MessageForm {...props} key={threadRoot ?? conversation.id} posting={posting} />;
   return (
-    <div className="composer">
-      {/* Files that were on their way when it closed still tell what has become of them. */}
-      <TransferList conversationId={conversation.id} />
+    <ClosedComposer conversationId={conversation.id} threadRoot={threadRoot}>
       {note}
-    </div>
+    </ClosedComposer>
   );
 }
 

@@ -29,7 +29,7 @@ export function ThreadWords({ conversationId, threadRoot }: ThreadWordsProps) {
       writingIn(engine, conversationId, threadRoot).giveBack(writtenBefore(reply.text, reply.details));
     }
     return () => {
-      forgetWritingIn(engine, threadRoot);
+      forgetWritingIn(engine, conversationId, threadRoot);
       forgetPickedFiles(engine, threadRoot);
     };
   }, [engine, conversationId, threadRoot]);

@@ -4,6 +4,7 @@ import type { Conversation } from "../../../contract/conversations/conversation-
 import { setTyping } from "../../application/engine/connection/typing";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
+import { isTypingBrokenOff } from "../../application/ui/broken-off-typing";
 import { dialogFocusStack } from "../../application/ui/focus";
 import { isFieldInUse } from "../../application/ui/stray-typing";
 import { type Commands, useCommands } from "./commands";
@@ -117,19 +118,16 @@ export function useMessageForm(props: MessageFormProps, isRecording: boolean): M
 }
 
 /** The field has the focus whenever the user has come to write: when it opens, for an answer, and after a send. */
-function useFocus(
-  field: MessageForm["field"],
-  { replyTo, threadRoot }: MessageFormProps,
-  isAway: boolean,
-): void {
+function useFocus(field: MessageForm["field"], { replyTo }: MessageFormProps, isAway: boolean): void {
   useEffect(() => {
     // Who comes back to a draft goes on at its end.
     const end = field.current?.value.length ?? 0;
     field.current?.setSelectionRange(end, end);
-    // It may open under a dialog, and a thread under somebody who is writing in the conversation beside it.
-    const isTaken = dialogFocusStack.length > 0 || (threadRoot !== undefined && isFieldInUse());
+    // It may open under a dialog, or under somebody who is writing elsewhere: in the conversation beside a thread, or in a
+    // search while a channel is unlocked.
+    const isTaken = dialogFocusStack.length > 0 || isFieldInUse() || isTypingBrokenOff();
     if (!isTaken && window.matchMedia(MOUSE_QUERY).matches) field.current?.focus({ preventScroll: true });
-  }, [field, threadRoot]);
+  }, [field]);
   const answered = replyTo?.id;
   useEffect(() => {
     if (answered) field.current?.focus();

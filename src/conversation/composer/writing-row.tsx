@@ -1,6 +1,6 @@
 /** The text field between what can be added to it and the button that sends it. */
 import { ArrowUp, AtSign, Mic } from "lucide-react";
-import type { KeyboardEvent } from "react";
+import { type KeyboardEvent, useEffect, useState } from "react";
 import { usePreferences } from "../../application/preferences/prefs";
 import { useText } from "../../i18n/text";
 import { pickVoiceRecordingMime } from "../../media/voice/voice-rules";
@@ -23,10 +23,10 @@ export function WritingRow(props: WritingRowProps) {
   const texts = useText();
   const { enterToSend } = usePreferences();
   const isBusy = preparation.running !== null;
+  const isTall = useOwnRow(field, text);
 
   const pressKey = (event: KeyboardEvent) => {
-    // While a word is being put together from keys, they belong to that.
-    if (event.nativeEvent.isComposing || commands.takeKey(event) || mentions.takeKey(event)) return;
+    if (commands.takeKey(event) || mentions.takeKey(event)) return;
     if (event.key === "Escape" && replyTo) {
       event.preventDefault();
       onCancelReply();
@@ -41,7 +41,7 @@ export function WritingRow(props: WritingRowProps) {
   };
   const name = type === "CHANNEL" ? `#${title}` : title;
   return (
-    <div className="composer-row">
+    <div className={isTall ? "composer-row tall" : "composer-row"}>
       <AttachMenu
         abilities={abilities}
         disabled={isBusy}
@@ -87,6 +87,22 @@ export function WritingRow(props: WritingRowProps) {
       <GoButton {...props} />
     </div>
   );
+}
+
+/** Whether the text field has a row of its own: from the text's second line on, until the text is gone. */
+function useOwnRow(field: MessageForm["field"], text: string): boolean {
+  const [isTall, setTall] = useState(false);
+  if (isTall && !text) setTall(false);
+  useEffect(() => {
+    const { current } = field;
+    if (!current) return;
+    const observer = new ResizeObserver(() => {
+      if (current.clientHeight > 2 * Number.parseFloat(getComputedStyle(current).lineHeight)) setTall(true);
+    });
+    observer.observe(current);
+    return () => observer.disconnect();
+  }, [field]);
+  return isTall;
 }
 
 /** Sends; with nothing to send, it records where voice messages may be sent. */

@@ -11,7 +11,7 @@ import { type Engine, engineMemory } from "../../application/engine/engine";
 import type { TextOptions } from "../../application/engine/messages/compose";
 import type { DraftDetails, DraftRole } from "../../application/messages/draft-details";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { onRouteChange } from "../../application/navigation/routes";
+import { onRouteChange, type Route } from "../../application/navigation/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Listeners } from "../../application/state/listeners";
 import { collectRoleMentions } from "./mentions/mentions";
@@ -172,9 +172,19 @@ export function writingIn(engine: Engine, conversationId: string, threadRoot?: s
   return writing;
 }
 
-/** The person has left the thread, and what they were writing in it. */
-export function forgetWritingIn(engine: Engine, threadRoot: string): void {
-  places(engine).delete(threadRoot);
+/** The person has left the thread, and what they were writing in it. Whoever lost the conversation hasn't. */
+export function forgetWritingIn(engine: Engine, conversationId: string, threadRoot: string): void {
+  if (conversationId in engine.state.get().conversations) places(engine).delete(threadRoot);
+}
+
+/** Whether somebody was writing at this place, and hasn't sent it. */
+export function isWrittenAt(engine: Engine, { conversationId, threadRoot }: Route): boolean {
+  if (conversationId === null) return false;
+  const words = [
+    writingIn(engine, conversationId),
+    threadRoot && writingIn(engine, conversationId, threadRoot),
+  ];
+  return words.some((writing) => writing && writing.text.trim() !== "");
 }
 
 /** The text as it is now. It is kept whenever the user might be about to leave. */

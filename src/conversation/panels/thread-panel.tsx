@@ -6,6 +6,7 @@ import { compareMessages } from "../../application/messages/local-message";
 import { onJumpToMessage } from "../../application/navigation/jump-to-message";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { EmptyState } from "../../application/ui/empty-state";
+import { ClosedComposer } from "../composer/closed-composer";
 import { ClosedNote } from "../composer/closed-note";
 import { Composer } from "../composer/composer";
 import { ThreadWords } from "../composer/thread-words";
@@ -147,13 +148,15 @@ function Thread({ conversation, title, rootId, page }: ThreadProps) {
           onCancelReply={nothing}
         />
       ) : (
-        <ClosedNote
-          text={
-            root
-              ? "The first message was deleted, so nobody can reply in this thread any more."
-              : "You can't reply in this thread, because its first message isn't available to you."
-          }
-        />
+        <ClosedComposer conversationId={conversation.id} threadRoot={rootId}>
+          <ClosedNote
+            text={
+              root
+                ? "The first message was deleted, so nobody can reply in this thread any more."
+                : "You can't reply in this thread, because its first message isn't available to you."
+            }
+          />
+        </ClosedComposer>
       )}
     </>
   );
