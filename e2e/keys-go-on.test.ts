@@ -55,6 +55,8 @@ test("through what goes away with its work", async () => {
   await enterOn("I've saved it");
   await enterOn("Delete");
   await page.getByRole("dialog", { name: "Delete Dice?" }).waitFor();
+  await isHeld("Cancel");
+  await page.keyboard.press("Tab");
   await enter();
   await isHeld("New bot");
 });

@@ -106,3 +106,17 @@ test.each(Object.entries(ROADS))("only its beginning stands in %s", async (_, sh
   expect(count).toBeGreaterThan(0);
   expect(count).toBeLessThan(MOST_DRAWN);
 });
+
+test("a long log that a tool puts into the message box is there in one step", async () => {
+  const field = page.getByRole("textbox", { name: "Message Ben" });
+  await field.fill("[]");
+  await field.press("ArrowLeft");
+  await field.evaluate((element) => {
+    element.addEventListener("input", () => element.setAttribute("data-steps", "many"));
+  });
+  const log = Array.from({ length: 1400 }, (_, line) => `12:00 worker ${line}`).join("\n");
+  await page.keyboard.insertText(log);
+  expect(await field.getAttribute("data-steps")).toBeNull();
+  await page.keyboard.type("!");
+  expect(await field.inputValue()).toBe(`[${log}!]`);
+});

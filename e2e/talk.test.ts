@@ -54,8 +54,7 @@ it("who comes by a link reads and writes, and nothing is lost while a window or 
 
 it("a conversation under the settings stays as it was left, and what comes meanwhile is unread", async () => {
   const { page } = ada;
-  // Until the first messages are in, a service that is back opens the conversation anew.
-  const timeline = await page.locator('[role="log"][aria-busy="false"]').elementHandle();
+  const timeline = await page.getByRole("log").elementHandle();
   await page.getByRole("banner").getByRole("button", { name: "Settings", exact: true }).click();
   await page.getByRole("dialog", { name: "Settings" }).waitFor();
   await say(ben.page, "Anybody there?");

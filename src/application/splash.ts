@@ -2,6 +2,7 @@
 
 const RETURNING_KEY = "vantro.returning";
 const READING_POSITIONS_KEY = "vantro.readingPositions";
+const LAST_WORD_KEY = "vantro.lastWord";
 
 const marked = new Set<string>();
 
@@ -52,6 +53,26 @@ export function clearEarlierTraces(): void {
     }
   } catch {
     // Without local storage there are none.
+  }
+}
+
+/** For what the person has to know of an account whose page is about to go. */
+export function leaveLastWord(text: string): void {
+  try {
+    sessionStorage.setItem(LAST_WORD_KEY, text);
+  } catch {
+    // Without session storage the next page looks as after any other end.
+  }
+}
+
+/** Handed out once, to whatever the page opens with. */
+export function takeLastWord(): string | undefined {
+  try {
+    const text = sessionStorage.getItem(LAST_WORD_KEY) ?? undefined;
+    sessionStorage.removeItem(LAST_WORD_KEY);
+    return text;
+  } catch {
+    return undefined;
   }
 }
 

@@ -17,7 +17,7 @@ export function TemplateLinkField() {
   const open = () => setWrong(!openTemplate(parseTemplateCode(typed)));
   /** The form around it isn't meant. */
   const openOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+    if (event.key !== "Enter") return;
     event.preventDefault();
     open();
   };

@@ -23,7 +23,7 @@ const AppRoot = lazyPiece(
   { loading: <Launching />, failed: () => <LaunchFailure message="" /> },
 );
 /** On its way from the first moment, while the launch view is already drawn. */
-AppRoot.preload();
+void AppRoot.preload();
 const DesktopSettingsDialog = lazyDialog(() => import("./desktop-settings"));
 
 export function DesktopRoot() {

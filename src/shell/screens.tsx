@@ -2,7 +2,7 @@
 import type { ComponentType } from "react";
 import type { ScreenProps, ScreenSection } from "../application/navigation/screens";
 import type { ProfileRequest } from "../application/navigation/shell-dialogs";
-import { lazyDialog } from "../application/ui/dialogs/lazy-dialog";
+import { failedDialog, lazyDialog } from "../application/ui/dialogs/lazy-dialog";
 import { lazyPiece } from "../application/ui/lazy-piece";
 import { PAGE } from "./page";
 
@@ -22,8 +22,10 @@ export const ProfileCard = lazyDialog<{ request: ProfileRequest; onClose: () => 
   () => import("../people/profile/profile-card"),
 );
 
-/** When it can't be loaded, closing what says so ends the call. */
-export const CallOverlay = lazyDialog<{ onClose: () => void }>(() => import("../calls/ui/call-overlay"));
+/** When it can't be loaded, closing what says so ends the call. Whoever is called writes on. */
+export const CallOverlay = lazyPiece<{ onClose: () => void }>(() => import("../calls/ui/call-overlay"), {
+  failed: failedDialog,
+});
 
 /** The overlay above says when the call's screens can't be loaded. */
 export const SidebarCallPanel = lazyPiece(() => import("../calls/ui/sidebar-call-panel"), {

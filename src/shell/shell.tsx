@@ -12,10 +12,12 @@ import { hasScreen } from "../application/navigation/screens";
 import { type ProfileRequest, ShellDialogsProvider } from "../application/navigation/shell-dialogs";
 import { setReturningFlag } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
+import { loadDialogsAhead } from "../application/ui/dialogs/lazy-dialog";
 import { useMediaQuery } from "../application/ui/media-query";
 import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
 import { isInCall } from "../calls/call-state";
 import { hangUp } from "../calls/end-call";
+import { isWrittenAt } from "../conversation/composer/writing";
 import { MessagesSkeleton } from "../conversation/messages-skeleton";
 import { ConversationScreen, SidePanel } from "./conversation-place";
 import { drawDialog, preloadSearch } from "./dialogs";
@@ -57,6 +59,7 @@ function Frame() {
   const community = useSelectedCommunity();
   const orgId = community?.id ?? null;
   const inCall = useAppState(isInCall);
+  const synced = useAppState((state) => state.synced);
   const background = useBackgroundRoute(route);
   const isSettings = isSettingsSection(route.section);
   /** On a phone the settings are a page like others. */
@@ -73,6 +76,9 @@ function Frame() {
     setReturningFlag(true);
     window.requestIdleCallback?.(preloadSearch);
   }, []);
+  useEffect(() => {
+    if (synced) window.requestIdleCallback?.(loadAhead);
+  }, [synced]);
   useOpenConversation(shown.conversationId);
   useScreenFocus(shown);
   useGuideTicks(route.conversationId);
@@ -136,6 +142,12 @@ function Frame() {
   );
 }
 
+/** A call that rings or begins comes first: nobody can wait for it. */
+async function loadAhead(): Promise<void> {
+  await Promise.all([CallOverlay.preload(), SidebarCallPanel.preload()]);
+  await loadDialogsAhead();
+}
+
 /** Its screens load with the first one. */
 function Call() {
   const engine = useEngine();
@@ -157,10 +169,12 @@ interface PlaceProps {
 /** The screen that the address means, with its panel beside it. */
 function Place({ route, community }: PlaceProps) {
   const { conversationId } = route;
+  const engine = useEngine();
   const isKnown = useAppState((state) => conversationId !== null && conversationId in state.conversations);
   const synced = useAppState((state) => state.synced);
-  if (!conversationId || (!isKnown && synced)) return <Screen route={route} community={community} />;
-  if (!isKnown) {
+  const isMissing = !isKnown && synced && !isWrittenAt(engine, route);
+  if (!conversationId || isMissing) return <Screen route={route} community={community} />;
+  if (!isKnown && !synced) {
     return (
       <main className="shell-opening" aria-busy>
         <MessagesSkeleton />

@@ -24,7 +24,7 @@ export function LanguagePicker({ className }: { className?: string }) {
     setSearch("");
   };
   const showFound = (event: KeyboardEvent) => {
-    if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+    if (event.key !== "Enter") return;
     // Left to the browser, the same key would take the focus out of the opened list again.
     event.preventDefault();
     list.current?.showPicker();

@@ -17,6 +17,7 @@ import { logout } from "../api/account-sign-in-api";
 import { ApiClient } from "../api/api";
 import { getApiBase } from "../api/config";
 import { fetchServerInfo } from "../api/server-api";
+import { takeLastWord } from "../splash";
 import type { SavedAccount } from "../storage/account-directory";
 import { ErrorBanner } from "../ui/forms/forms";
 import { lazyPiece } from "../ui/lazy-piece";
@@ -59,7 +60,7 @@ export function SignInFlow({ savedAccounts, onUseSavedAccount, onReady, ...resul
     [base],
   );
   const { answer: server, loading, failed } = useServiceAnswer(ctx.api, fetchServerInfo);
-  const [step, setStep] = useState<FlowStep>({ k: "signIn" });
+  const [step, setStep] = useState<FlowStep>(() => ({ k: "signIn", notice: takeLastWord() }));
   const shown = useRef(step);
   useFlowUnderWay(step.k !== "signIn");
 

@@ -31,7 +31,7 @@ const loadOpenAccount = () => import("./open-account");
 /** On their way while the device's records are read. A failure shows when they are due. */
 if (isReturning()) {
   loadOpenAccount().catch(() => {});
-  for (const piece of [ConversationScreen, SidePanel]) piece.preload();
+  for (const piece of [ConversationScreen, SidePanel]) void piece.preload();
 }
 
 /** `over` is aborted when the start that led to the phase has been overtaken. */

@@ -11,7 +11,7 @@ import { useUnsentNote } from "../account/unsent-note";
 import { getApiBase } from "../api/config";
 import { ClientEngine } from "../engine/client-engine";
 import { resetPreferences } from "../preferences/prefs";
-import { clearReadingPositions, restartPage, setReturningFlag } from "../splash";
+import { clearReadingPositions, restartPage, setReturningFlag, takeLastWord } from "../splash";
 import { EngineProvider } from "../state/engine-context";
 import { forgetSavedAccount, type SavedAccount } from "../storage/account-directory";
 import type { LocalStore } from "../storage/local-store";
@@ -56,9 +56,15 @@ export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRev
   const { store } = engine;
   const recoveryKey = useKeptRecoveryKey(engine);
   const unsentNote = useUnsentNote(engine, phase === "reauth");
+  useEffect(() => {
+    const lastWord = takeLastWord();
+    if (lastWord) engine.notice("info", lastWord);
+  }, [engine]);
 
   const leave = useEffectEvent(async () => {
     clearTraces();
+    // The page goes on, and whoever signs in next doesn't begin where this one was.
+    window.history.replaceState(null, "", "/");
     try {
       await eraseAccount(store);
       await forgetSavedAccount(store.name);

@@ -23,7 +23,7 @@ export interface ReauthEngine extends ApiOwner {
 }
 
 const LOST_BY_SIGNING_OUT =
-  "The account's keys on this computer will be erased. To open your messages here again you'll need your password and a code sent to your email, your recovery key, or a phone that is set up.";
+  "The account's keys on this computer will be erased. To open your messages here again you'll need your password and a code sent to your email, your recovery key, or a phone that is set up. After a password reset, only the recovery key or the phone will do.";
 
 interface ReauthScreenProps {
   engine: ReauthEngine;
@@ -93,6 +93,7 @@ export function ReauthScreen({ engine, displayName, hasOthers, unsentNote, onSig
             first
             type="password"
             label={text("common_password")}
+            hint="Forgot it? Set a new one on another computer. It opens this one too, with everything on it."
             autoComplete="current-password"
             value={password}
             isWrong={password === ""}

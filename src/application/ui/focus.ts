@@ -1,4 +1,5 @@
 /** Keyboard focus stays inside the top-most overlay and returns to where it came from. */
+import "./composition"; // first, so that nobody has heard of a key before it
 import { type RefObject, useEffect } from "react";
 import { stopsIn } from "./focus-stops";
 import { focusedElement, giveFocusBack, placeOf } from "./lost-focus";

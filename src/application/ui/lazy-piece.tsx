@@ -21,7 +21,7 @@ interface PieceSource<Props> extends LazyPieceOptions<Props> {
 export interface LazyPiece<Props> {
   (props: Props): ReactNode;
   /** Loads it before it is shown. A failure shows when it is due. */
-  preload(): void;
+  preload(): Promise<void>;
 }
 
 /** `load` imports a module with the component as its default export. Call this once, outside any component. */
@@ -36,7 +36,7 @@ export function lazyPiece<Props extends object>(
       source.loaded = (await load()).default;
     },
   };
-  const preload = () => void source.load().catch(() => {});
+  const preload = () => source.load().catch(() => {});
   return Object.assign((props: Props) => <LoadedPiece source={source} props={props} />, { preload });
 }
 

@@ -56,13 +56,13 @@ export function WebhookRow(props: WebhookRowProps) {
     });
   const askToRotate = () => {
     const text = "The current URL stops working right away. Anything using it needs the new one.";
-    ask({ title: `New URL for ${name}?`, text, confirm: "Make a new URL" }, () => {
+    ask({ title: `New URL for ${name}?`, text, confirm: "Make a new URL", first: true }, () => {
       void run(async () => onAddress(await rotateWebhookToken(engine, orgId, webhook)));
     });
   };
   const askToDelete = () => {
     const text = "Its URL stops working right away. Messages it already posted stay.";
-    ask({ title: `Delete ${name}?`, text, confirm: "Delete", danger: true }, () => {
+    ask({ title: `Delete ${name}?`, text, confirm: "Delete", danger: true, first: true }, () => {
       void run(async () => {
         await deleteWebhook(engine, orgId, webhook);
         onDeleted();
@@ -176,7 +176,7 @@ function NameInput({ name, disabled, onName }: NameInputProps) {
     else setTyped(null);
   };
   const leaveOnEnter = (event: KeyboardEvent<HTMLInputElement>) => {
-    if (event.key === "Enter" && !event.nativeEvent.isComposing) event.currentTarget.blur();
+    if (event.key === "Enter") event.currentTarget.blur();
   };
   return (
     <input

@@ -53,18 +53,18 @@ test("a group isn't made with somebody who doesn't want it, and what was typed s
       "POST /v1/conversations/group": new ApiError(403, "group_add_not_allowed", "No", { details }),
     },
   });
-  const create = (people: number) =>
-    userEvent.click(screen.getByRole("button", { name: `Create group (${people})` }));
-  await create(2);
-  screen.getByText("Give the group a name.");
+  const create = (count = "") => screen.getByRole("button", { name: `Create group${count}` });
+  expect(create(" (2)")).toHaveProperty("disabled", true);
   await userEvent.type(screen.getByLabelText("Group name"), "Crew");
+  await userEvent.click(screen.getByRole("button", { name: "Remove Ada" }));
+  screen.getByText("Add at least one person.");
+  expect(create()).toHaveProperty("disabled", true);
   await userEvent.type(screen.getByLabelText("Find people"), "be{Enter}");
   await userEvent.click(await screen.findByRole("option", { name: /@ben/ }));
-  // Nothing was sent yet.
-  screen.getByText("Give the group a name.");
+  expect(screen.queryByText("Add at least one person.")).toBeNull();
   expect(screen.queryByText("@far")).toBeNull();
-  await create(3);
+  await userEvent.click(create(" (2)"));
   await screen.findByText("Ben doesn't let you add them to group chats. Take them out to make the group.");
   await userEvent.click(screen.getByRole("button", { name: "Remove Ben" }));
-  screen.getByRole("button", { name: "Create group (2)" });
+  expect(create()).toHaveProperty("disabled", true);
 });

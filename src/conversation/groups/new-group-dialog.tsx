@@ -53,18 +53,15 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
     onClose();
     navigateTo({ section: "dms", conversationId });
   };
-  const problem = () => {
-    if (!name.trim()) return "Give the group a name.";
-    return picked.length === 0 ? "Add at least one person." : null;
-  };
+  const isComplete = name.trim() !== "" && picked.length > 0;
   const count = picked.length > 0 ? ` (${picked.length + 1})` : "";
   return (
     <FormDialog
       title="New group"
-      submit={{ label: `Create group${count}`, busyLabel: "Creating…" }}
+      submit={{ label: `Create group${count}`, busyLabel: "Creating…", disabled: !isComplete }}
       action={action}
       isWritten={!jsonEqual(picked, initial)}
-      onSubmit={() => action.submit(problem(), create)}
+      onSubmit={() => void action.run(create)}
       onClose={onClose}
     >
       <NameField
@@ -76,6 +73,7 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
         data-autofocus
       />
       <ChosenChips label="People in the group" kind={PERSON} chosen={picked} onRemove={toggle} />
+      {picked.length === 0 && <p className="field-hint">Add at least one person.</p>}
       <ChoiceList
         {...PERSON}
         label="People found"

@@ -36,6 +36,7 @@ export function QuestionEditor(props: QuestionEditorProps) {
   return (
     <section className="question-editor" aria-label={name}>
       <div className="question-editor-line">
+        <RemoveButton label={`Remove question ${number}`} onClick={onRemove} />
         <input
           className="input"
           dir="auto"
@@ -45,7 +46,6 @@ export function QuestionEditor(props: QuestionEditorProps) {
           value={title}
           onChange={(event) => onChange({ ...question, title: event.target.value })}
         />
-        <RemoveButton label={`Remove question ${number}`} onClick={onRemove} />
       </div>
       <div className="question-editor-checks">
         {checks.map(({ label, checked, change }) => (

@@ -54,7 +54,6 @@ export default function EmojiPicker({ onPick, community = null }: EmojiPickerPro
   }, [groups, community, recent, tone, cell, wanted, onPick]);
 
   const pressKey = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return;
     if (event.key === "ArrowDown") {
       event.preventDefault();
       grid.current?.enter();

@@ -106,7 +106,7 @@ function Expressions({ expressions, action }: ExpressionsProps) {
   const question = useQuestion();
   if (expressions.length === 0) return <p className="faint">None yet.</p>;
   const remove = (expression: CustomExpression) => {
-    const text = "No member can use it any more.";
+    const text = `No member can use it any more. In messages already sent, :${expression.name}: shows in its place.`;
     question.ask({ title: `Remove :${expression.name}:?`, text, confirm: "Remove", danger: true }, () => {
       void action?.run(() => deleteExpression(engine, expression));
     });

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { ErrorBanner, Form, FormHeading, TextField } from "../../application/ui/forms/forms";
 import { normalizeUsernameInput, requestConnection } from "../connections";
@@ -8,27 +8,40 @@ export function AddFriendForm({ place }: { place: FriendsPlace }) {
   const engine = useEngine();
   const [typed, setTyped] = useState("");
   const [error, setError] = useState<string | null>(null);
+  const field = useRef<HTMLDivElement>(null);
+  /** From the button, which may have lost it meanwhile. Who writes elsewhere goes on there. */
+  const takeFocus = () => {
+    const { activeElement, body } = document;
+    const input = field.current?.querySelector("input");
+    if (activeElement === body || input?.form?.contains(activeElement)) input?.focus();
+  };
   const send = () => {
     const username = normalizeUsernameInput(typed);
     setError(username ? null : "Type their username, like @halvik.");
     if (!username) return;
-    setTyped("");
-    place.run(
-      () => requestConnection(engine, { username }),
-      `Friend request sent to @${username}. You'll be connected when they accept.`,
-    );
+    const request = async () => {
+      try {
+        await requestConnection(engine, { username });
+        setTyped((now) => (now === typed ? "" : now));
+      } finally {
+        takeFocus();
+      }
+    };
+    place.run(request, `Friend request sent to @${username}. You'll be connected when they accept.`);
   };
   return (
     <Form onSubmit={send}>
       <FormHeading title="Add Friend" sub="You can add friends with their Vantro username." />
-      <TextField
-        label="Username"
-        placeholder="Their username, like @halvik"
-        autoComplete="off"
-        value={typed}
-        onValue={setTyped}
-        first
-      />
+      <div ref={field}>
+        <TextField
+          label="Username"
+          placeholder="Their username, like @halvik"
+          autoComplete="off"
+          value={typed}
+          onValue={setTyped}
+          first
+        />
+      </div>
       <ErrorBanner text={error} />
       <button type="submit" className="button" disabled={place.busy || typed.trim() === ""}>
         Send Friend Request

@@ -29,3 +29,24 @@ it("doesn't tell somebody with friends that they have none when a search finds n
   await userEvent.type(screen.getByRole("searchbox"), "zoe");
   expect(screen.getByRole("tabpanel").textContent).toBe("All friends — 0No one matches.");
 });
+
+it("leaves a name that nobody has in its field, to be corrected", async () => {
+  const { answers } = await renderSignedIn(<FriendsView />, {
+    state: { server: { features: ["connections"] } as never },
+    answers: {
+      "GET /v1/connections": { connected: [], incoming: [], outgoing: [] },
+      "POST /v1/connections": new ApiError(404, "not_found", "Nobody has this username."),
+    },
+  });
+  await userEvent.click(await screen.findByRole("button", { name: "Add Friend" }));
+  const field = screen.getByLabelText("Username");
+  await userEvent.type(field, "halvick");
+  await userEvent.click(screen.getByRole("button", { name: "Send Friend Request" }));
+  await screen.findByText("Nobody has this username.");
+  expect(field).toHaveProperty("value", "halvick");
+  expect(document.activeElement).toBe(field);
+  answers["POST /v1/connections"] = { state: "pending" };
+  await userEvent.keyboard("{Backspace}{Backspace}k{Enter}");
+  await screen.findByText(/^Friend request sent to @halvik\./);
+  expect(field).toHaveProperty("value", "");
+});

@@ -4,6 +4,7 @@ import { normalizeEmail } from "../../../contract/accounts/account-rules";
 import { useAccountActions } from "../../application/account/account-actions";
 import { LeftoverError } from "../../application/account/errors";
 import { deleteAccountAndErase, eraseLeftover } from "../../application/account/sign-out";
+import { leaveLastWord } from "../../application/splash";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
@@ -70,6 +71,7 @@ function DeleteForm({ email, hasPassword, onCancel }: DeleteAccountCardProps & {
         setLeftover(error instanceof LeftoverError);
         throw error;
       }
+      leaveLastWord("Your Vantro account was deleted, and this computer has erased its copy.");
       await finishSignOut();
     });
   if (isLeftover) {

@@ -23,6 +23,8 @@ const POINTS = {
   quests: [
     { id: "daily-reactions", kind: "daily", reward: 10, progress: 5, goal: 3, state: "open" },
     { id: "bio", kind: "once", reward: 20, progress: 1, goal: 1, state: "claimed" },
+    { id: "pronouns", kind: "once", reward: 10, progress: 1, goal: 1, state: "open" },
+    { id: "friend", kind: "once", reward: 30, progress: 0, goal: 1, state: "open" },
     { id: "new", kind: "weekly", reward: 20, progress: 1, goal: 1, state: "claimed" },
   ],
   invites: { pending: 0, credited: 0, creditedThisMonth: 0, monthlyLimit: 10 },
@@ -39,7 +41,7 @@ async function openEmbers(answers: object) {
   return engine;
 }
 
-it("counts a quest as done when the service says so, and knows only its own kinds", async () => {
+it("marks a quest as done once it is rewarded, counts all that are finished, and knows only its own kinds", async () => {
   await openEmbers({});
   expect(screen.getAllByRole("listitem").map(({ textContent }) => textContent)).toEqual(
     expect.arrayContaining([
@@ -47,7 +49,7 @@ it("counts a quest as done when the service says so, and knows only its own kind
       expect.stringMatching(/About me.*Done$/),
     ]),
   );
-  screen.getByText("1 of 1 done");
+  screen.getByText("2 of 3 done");
   screen.getByRole("img", { name: "8-day streak" });
 });
 

@@ -9,7 +9,8 @@ import "./quest-lists.css";
 export function QuestLists({ quests, resetsAt }: Pick<PointsRecord, "quests" | "resetsAt">) {
   const daily = quests.filter(({ kind }) => kind === "daily");
   const once = quests.filter(({ kind }) => kind === "once");
-  const done = once.filter(({ state }) => state === "claimed").length;
+  // Also those whose reward is still to come, as on an account's first day.
+  const done = once.filter(({ state, progress, goal }) => state === "claimed" || progress >= goal).length;
   return (
     <>
       <QuestCard title="Daily quests" note={`New ones ${formatTimeUntil(resetsAt)}`} quests={daily} />

@@ -12,7 +12,7 @@ interface SettingsSearchFieldProps {
 
 export function SettingsSearchField({ query, onQuery, onEnter }: SettingsSearchFieldProps) {
   const pressKey = (event: KeyboardEvent) => {
-    if (query === "" || event.nativeEvent.isComposing) return;
+    if (query === "") return;
     if (event.key === "Enter") onEnter();
     if (event.key !== "Escape") return;
     // The next one closes the settings.

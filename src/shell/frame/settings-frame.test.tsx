@@ -25,3 +25,17 @@ test("Escape leaves the settings alone that lie behind a call", async () => {
   pressEscape();
   expect(close).toHaveBeenCalledOnce();
 });
+
+test("Escape that only gives up a half-written word leaves the settings open", async () => {
+  const close = vi.fn();
+  await renderSignedIn(
+    <SettingsFrame isPage={false} label="Settings" onClose={close}>
+      <input aria-label="Your name" />
+    </SettingsFrame>,
+  );
+  const name = screen.getByRole("textbox");
+  fireEvent.keyDown(name, { key: "Escape", isComposing: true });
+  expect(close).not.toHaveBeenCalled();
+  fireEvent.keyDown(name, { key: "Escape" });
+  expect(close).toHaveBeenCalledOnce();
+});

@@ -26,7 +26,7 @@ export function useActiveRow(
     if (step) {
       event.preventDefault();
       choose(rows[Math.max(0, Math.min(rows.length - 1, active + step))]?.key ?? null);
-    } else if (event.key === "Enter" && !event.nativeEvent.isComposing) {
+    } else if (event.key === "Enter") {
       event.preventDefault();
       if (row) void open(row);
       else setAwaited(isSearching);

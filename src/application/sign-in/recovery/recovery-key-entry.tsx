@@ -27,7 +27,7 @@ export function RecoveryKeyEntry({ creds, account, deviceName, password, onEnrol
 
   // The key has room on three lines, but nobody who types it means to start a new one.
   const submitOnEnter = (event: KeyboardEvent<HTMLTextAreaElement>) => {
-    if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+    if (event.key !== "Enter") return;
     event.preventDefault();
     event.currentTarget.form?.requestSubmit();
   };

@@ -141,9 +141,8 @@ function useEscape(dialog: { current: HTMLElement | null }, onLeave: () => void)
   const leave = useEffectEvent(onLeave);
   useEffect(() => {
     const leaveOnEscape = (event: KeyboardEvent) => {
-      // From an option, the key closes the open list of a choice; while a word is put together, it gives that up.
-      const isTaken =
-        event.defaultPrevented || event.isComposing || event.target instanceof HTMLOptionElement;
+      // From an option, the key closes the open list of a choice.
+      const isTaken = event.defaultPrevented || event.target instanceof HTMLOptionElement;
       if (event.key !== "Escape" || isTaken) return;
       if (dialogFocusStack.at(-1) !== dialog.current || document.querySelector(".menu")) return;
       // The dialog below becomes the upper one at once; the same key must not close it as well.

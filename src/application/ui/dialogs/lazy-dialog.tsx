@@ -1,19 +1,37 @@
-import type { ComponentType } from "react";
+import type { ComponentType, ReactNode } from "react";
 import { FailedState } from "../empty-state";
 import { type LazyPiece, lazyPiece } from "../lazy-piece";
 import { ModalDialog } from "./dialog";
 import { TypedAhead } from "./typed-ahead";
 
+interface DialogProps {
+  onClose: () => void;
+}
+
+/** Those that nobody has loaded ahead yet. */
+const unloaded: (() => Promise<void>)[] = [];
+
 /** A dialog that is loaded when it first opens. When that fails, a dialog says so, which can be closed like any other. */
-export function lazyDialog<Props extends { onClose: () => void }>(
+export function lazyDialog<Props extends DialogProps>(
   load: () => Promise<{ default: ComponentType<Props> }>,
 ): LazyPiece<Props> {
-  return lazyPiece(load, {
-    loading: <TypedAhead />,
-    failed: (retry, { onClose }) => (
-      <ModalDialog title="Vantro" onClose={onClose}>
-        <FailedState onRetry={retry} />
-      </ModalDialog>
-    ),
-  });
+  const dialog = lazyPiece(load, { loading: <TypedAhead />, failed: failedDialog });
+  unloaded.push(dialog.preload);
+  return dialog;
+}
+
+export function failedDialog(retry: () => void, { onClose }: DialogProps): ReactNode {
+  return (
+    <ModalDialog title="Vantro" onClose={onClose}>
+      <FailedState onRetry={retry} />
+    </ModalDialog>
+  );
+}
+
+/** For a page at rest: what it may open next is there before somebody waits for it, one after the other. */
+export async function loadDialogsAhead(): Promise<void> {
+  for (let load = unloaded.shift(); load; load = unloaded.shift()) {
+    await new Promise((idle) => requestIdleCallback(idle));
+    await load();
+  }
 }

@@ -10,6 +10,8 @@ export interface Question {
   /** The button that does it. */
   confirm: string;
   danger?: boolean;
+  /** It has the focus, in place of the way out. */
+  first?: boolean;
 }
 
 interface QuestionDialogProps extends Question {
@@ -17,7 +19,15 @@ interface QuestionDialogProps extends Question {
   onClose: () => void;
 }
 
-export function QuestionDialog({ title, text, confirm, danger, onAgree, onClose }: QuestionDialogProps) {
+export function QuestionDialog({
+  title,
+  text,
+  confirm,
+  danger,
+  first,
+  onAgree,
+  onClose,
+}: QuestionDialogProps) {
   const cancel = useText()("common_cancel");
   const agree = () => {
     onClose();
@@ -25,10 +35,20 @@ export function QuestionDialog({ title, text, confirm, danger, onAgree, onClose 
   };
   const footer = (
     <>
-      <button type="button" className="button secondary" onClick={onClose}>
+      <button
+        type="button"
+        className="button secondary"
+        data-autofocus={!first || undefined}
+        onClick={onClose}
+      >
         {cancel}
       </button>
-      <button type="button" className={danger ? "button danger" : "button"} data-autofocus onClick={agree}>
+      <button
+        type="button"
+        className={danger ? "button danger" : "button"}
+        data-autofocus={first}
+        onClick={agree}
+      >
         {confirm}
       </button>
     </>

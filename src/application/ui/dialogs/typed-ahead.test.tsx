@@ -6,9 +6,12 @@ import { ModalDialog } from "./dialog";
 import { lazyDialog } from "./lazy-dialog";
 
 beforeEach(() => {
-  // What browsers do for the one command that is given.
-  document.execCommand = (_command, _showUi, text = "") => {
-    if (document.activeElement instanceof HTMLInputElement) document.activeElement.value += text;
+  // What browsers do for the commands that are given.
+  document.execCommand = (command, _showUi, text = "") => {
+    const { activeElement } = document;
+    if (!(activeElement instanceof HTMLInputElement)) return false;
+    activeElement.value =
+      command === "delete" ? activeElement.value.slice(0, -1) : activeElement.value + text;
     return true;
   };
 });
@@ -23,7 +26,7 @@ function Finder({ onClose }: { onClose: () => void }) {
   );
 }
 
-test("what is typed while a dialog loads stands in its field, and not in the message box", async () => {
+test("what is typed until a dialog is there and beyond stands in its field, in order, and not in the message box", async () => {
   let load = (_: { default: typeof Finder }) => {};
   const Dialog = lazyDialog(() => new Promise<{ default: typeof Finder }>((resolve) => (load = resolve)));
   await renderSignedIn(
@@ -34,9 +37,11 @@ test("what is typed while a dialog loads stands in its field, and not in the mes
   );
   const message = screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Message" });
   message.focus();
-  await userEvent.keyboard("glaze{Enter}");
+  await userEvent.keyboard("gals{Backspace}");
   load({ default: Finder });
+  await screen.findByRole("dialog");
+  await userEvent.keyboard("axy{Enter}", { delay: null });
   await waitFor(() => expect(enter).toHaveBeenCalledOnce());
-  expect(screen.getByRole<HTMLInputElement>("textbox", { name: "Words" }).value).toBe("glaze");
+  expect(screen.getByRole<HTMLInputElement>("textbox", { name: "Words" }).value).toBe("galaxy");
   expect(message.value).toBe("");
 });

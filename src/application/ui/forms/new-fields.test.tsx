@@ -3,6 +3,7 @@ import { userEvent } from "@testing-library/user-event";
 import { useState } from "react";
 import { expect, test } from "vitest";
 import { AddButton } from "./add-button";
+import { RemoveButton } from "./remove-button";
 
 function Answers() {
   const [rows, setRows] = useState(["one"]);
@@ -10,6 +11,7 @@ function Answers() {
     <form>
       {rows.map((row) => (
         <p key={row}>
+          {rows.length > 1 && <RemoveButton label={`Remove ${row}`} onClick={() => setRows([])} />}
           <input className="input emoji" aria-label={`Emoji ${row}`} />
           <input className="input" aria-label={`Answer ${row}`} />
         </p>
@@ -19,7 +21,7 @@ function Answers() {
   );
 }
 
-test("whoever adds a row writes its words, not the emoji before them", async () => {
+test("whoever adds a row writes its words: not the emoji before them, nor on a button that came with it", async () => {
   render(<Answers />);
   await userEvent.click(screen.getByRole("button", { name: "Add" }));
   expect(document.activeElement).toBe(screen.getByLabelText("Answer two"));

@@ -2,6 +2,8 @@ import type { MouseEvent } from "react";
 import { flushSync } from "react-dom";
 import { stopsIn } from "../focus-stops";
 
+const FIELD = ".input:not(.emoji), .select";
+
 /** For a button that adds something to fill in: whoever presses it goes on in what has appeared. */
 export function intoNewFields(add: () => void) {
   return ({ currentTarget }: MouseEvent<HTMLElement>): void => {
@@ -9,7 +11,7 @@ export function intoNewFields(add: () => void) {
     const known = new Set(around.querySelectorAll("*"));
     flushSync(add);
     const fresh = stopsIn(around).filter((stop) => !known.has(stop));
-    // An emoji may stand before the words, and may be left out.
-    (fresh.find((stop) => !stop.matches(".emoji")) ?? fresh[0])?.focus();
+    // An emoji or a colour may stand before the words, and the older rows may have got buttons of their own with it.
+    (fresh.find((stop) => stop.matches(FIELD)) ?? fresh[0])?.focus();
   };
 }

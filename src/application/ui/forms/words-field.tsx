@@ -2,10 +2,13 @@
  * A field of several lines. A text that a browser would lay out for seconds at each key is shown by its beginning: it can
  * be kept and sent, but not changed.
  */
-import type { ComponentProps, SyntheticEvent } from "react";
+import type { ComponentProps, InputEvent, SyntheticEvent } from "react";
 import { isSlowText } from "../../messages/costly-letters";
 import { firstWords } from "../../messages/message-preview";
 import "./words-field.css";
+
+/** Of what is dictated or put in by a tool, a browser writes each line by itself, and tells of it: a long log takes seconds. */
+const MANY_LINES = /(\n[^\n]*){100}/;
 
 interface WordsFieldProps extends Omit<ComponentProps<"textarea">, "value" | "onChange"> {
   value: string;
@@ -23,6 +26,13 @@ export function WordsField({ value, onValue, onPaste, ...field }: WordsFieldProp
     event.preventDefault();
     onValue(whole);
   };
+  const takeManyLines = (event: InputEvent<HTMLTextAreaElement>) => {
+    const { currentTarget: field, data } = event;
+    if (isFixed || !MANY_LINES.test(data)) return;
+    event.preventDefault();
+    field.setRangeText(data, field.selectionStart, field.selectionEnd, "end");
+    onValue(field.value);
+  };
   return (
     <textarea
       {...field}
@@ -30,6 +40,7 @@ export function WordsField({ value, onValue, onPaste, ...field }: WordsFieldProp
       value={isFixed ? `${firstWords(value)}…` : value}
       // Undoing may still reach a field that can't be typed in.
       onChange={(event) => !isFixed && onValue(event.target.value)}
+      onBeforeInput={takeManyLines}
       onPaste={(event) => {
         onPaste?.(event);
         takeSlow(event, event.clipboardData);

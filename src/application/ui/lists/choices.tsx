@@ -56,7 +56,6 @@ export function Choices<Item>(props: ChoicesProps<Item>) {
     props.onPick(item);
   };
   const press = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing) return;
     if (event.key === "Enter") {
       // A form around would be sent while its answers are still looked for.
       event.preventDefault();

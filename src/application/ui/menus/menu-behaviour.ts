@@ -66,7 +66,7 @@ export function useMenuKeys(
   const [spell] = useState(createSpelling);
   useKeyDown((event) => {
     const element = menu.current;
-    if (event.isComposing || !element?.contains(document.activeElement)) return;
+    if (!element?.contains(document.activeElement)) return;
     const items = menuItems(element);
     const index = document.activeElement instanceof HTMLElement ? items.indexOf(document.activeElement) : -1;
     const leavesSubmenu = beside && event.key === arrowTowards("start") && !isEditableTarget(event.target);

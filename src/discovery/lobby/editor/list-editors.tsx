@@ -98,18 +98,15 @@ export function LobbyFaqEditor({ faq, onChange }: LobbyFaqEditorProps) {
         const change = (typed: Partial<FaqRow>) => onChange(faq.with(index, { ...row, ...typed }));
         return (
           <div key={row.id} className="list-editors-block">
-            <div className="list-editors-row">
-              <input
-                className="input"
-                dir="auto"
-                aria-label={`Question ${index + 1}`}
-                placeholder="What do people ask?"
-                maxLength={LOBBY_LIMITS.question}
-                value={row.question}
-                onChange={(event) => change({ question: event.target.value })}
-              />
-              <LobbyRowTools rows={faq} index={index} label={`question ${index + 1}`} onChange={onChange} />
-            </div>
+            <input
+              className="input"
+              dir="auto"
+              aria-label={`Question ${index + 1}`}
+              placeholder="What do people ask?"
+              maxLength={LOBBY_LIMITS.question}
+              value={row.question}
+              onChange={(event) => change({ question: event.target.value })}
+            />
             <textarea
               className="input text-area"
               dir="auto"
@@ -120,6 +117,7 @@ export function LobbyFaqEditor({ faq, onChange }: LobbyFaqEditorProps) {
               value={row.answer}
               onChange={(event) => change({ answer: event.target.value })}
             />
+            <LobbyRowTools rows={faq} index={index} label={`question ${index + 1}`} onChange={onChange} />
           </div>
         );
       })}
@@ -142,24 +140,22 @@ export function LobbyButtonsEditor({ buttons, onChange, channels }: LobbyButtons
     <div className="list-editors">
       {buttons.map((button, index) => (
         <div key={keys[index]} className="list-editors-block">
-          <div className="list-editors-row">
-            <input
-              className="input"
-              dir="auto"
-              aria-label={`Button ${index + 1} label`}
-              placeholder={index === 0 ? "Say hi" : "Our site"}
-              maxLength={LOBBY_LIMITS.buttonLabel}
-              value={button.label}
-              onChange={(event) => onChange(buttons.with(index, { ...button, label: event.target.value }))}
-            />
-            <LobbyRowTools rows={buttons} index={index} label={`button ${index + 1}`} onChange={onChange} />
-          </div>
+          <input
+            className="input"
+            dir="auto"
+            aria-label={`Button ${index + 1} label`}
+            placeholder={index === 0 ? "Say hi" : "Our site"}
+            maxLength={LOBBY_LIMITS.buttonLabel}
+            value={button.label}
+            onChange={(event) => onChange(buttons.with(index, { ...button, label: event.target.value }))}
+          />
           <ButtonTarget
             button={button}
             number={index + 1}
             onChange={(next) => onChange(buttons.with(index, next))}
             channels={channels.filter(({ voice }) => !voice)}
           />
+          <LobbyRowTools rows={buttons} index={index} label={`button ${index + 1}`} onChange={onChange} />
         </div>
       ))}
       {buttons.length < LOBBY_LIMITS.buttons && (

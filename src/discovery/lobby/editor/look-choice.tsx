@@ -1,4 +1,4 @@
-import { type ReactNode, useId } from "react";
+import type { ReactNode } from "react";
 import type { LookChoice } from "../lobby-look";
 import "./look-choice.css";
 
@@ -14,24 +14,22 @@ interface LobbyChoiceFieldProps<Value extends string> {
 /** A few choices side by side, each seen before it is made. */
 export function LobbyChoiceField<Value extends string>(props: LobbyChoiceFieldProps<Value>) {
   const { label, choices, value, onChange, picture } = props;
-  const name = useId();
   const isLarge = choices.some(({ hint }) => hint);
   return (
     <fieldset className={isLarge ? "look-choice large" : "look-choice"}>
       <legend className="field-label">{label}</legend>
       <div>
         {choices.map((choice) => (
-          <label key={choice.value}>
-            <input
-              type="radio"
-              name={name}
-              checked={choice.value === value}
-              onChange={() => onChange(choice.value)}
-            />
+          <button
+            key={choice.value}
+            type="button"
+            aria-pressed={choice.value === value}
+            onClick={() => onChange(choice.value)}
+          >
             {picture?.(choice.value)}
             <span>{choice.label}</span>
             {choice.hint && <small>{choice.hint}</small>}
-          </label>
+          </button>
         ))}
       </div>
     </fieldset>
