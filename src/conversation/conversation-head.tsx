@@ -9,6 +9,7 @@ import { usePreferences } from "../application/preferences/prefs";
 import { shortcutCombo, spokenCombo } from "../application/preferences/shortcuts";
 import type { KnownUser } from "../application/state/app-state";
 import { useAppState, useEngine } from "../application/state/engine-context";
+import { Facts } from "../application/ui/facts";
 import { GroupAvatar } from "../application/ui/pictures/user-photos";
 import { ChannelKindIcon } from "../community/channels/channel-kinds";
 import { formatMemberCount } from "../i18n/numbers";
@@ -140,17 +141,19 @@ function PersonTitle({ conversation, title }: { conversation: Conversation; titl
         <TitleLine conversation={conversation}>
           <UserDisplayName userId={id} name={title} />
         </TitleLine>
-        <small dir="auto">{personLine(text, user)}</small>
+        <small>
+          <Facts of={factsOf(text, user)} />
+        </small>
       </span>
     </>
   );
 }
 
-function personLine(text: Translate, person: KnownUser): string {
+function factsOf(text: Translate, person: KnownUser) {
   const { username, pronouns, presence, online, statusEmoji, statusText } = person;
   const status = [statusEmoji, statusText].filter(Boolean).join(" ");
   const present = presenceText(text, presence, online)?.toLowerCase();
-  return [`@${username}`, pronouns, present, status].filter(Boolean).join(" · ");
+  return [`@${username}`, pronouns, present, status];
 }
 
 function CallTools({ conversation }: Pick<HeadProps, "conversation">) {

@@ -90,7 +90,6 @@ interface ChannelRowProps {
 
 function ChannelRow({ channel, busy, onOpen, onJoin }: ChannelRowProps) {
   const { name, topic, kind, archived, joined, memberCount, scopeName } = channel;
-  const about = [topic, formatMemberCount(memberCount), scopeName].filter(Boolean).join(" · ");
   const title = name || "channel";
   return (
     <li className="browse-channels-dialog-row">
@@ -99,7 +98,9 @@ function ChannelRow({ channel, busy, onOpen, onJoin }: ChannelRowProps) {
         <strong>
           <Facts of={[title, archived && "archived"]} />
         </strong>
-        <small dir="auto">{about}</small>
+        <small>
+          <Facts of={[topic, formatMemberCount(memberCount), scopeName]} />
+        </small>
       </span>
       {joined && (
         <button

@@ -6,6 +6,7 @@ import { useEngine } from "../application/state/engine-context";
 import { useOnlineData } from "../application/ui/data/online-data";
 import { ModalDialog } from "../application/ui/dialogs/dialog";
 import { FormDialog } from "../application/ui/dialogs/form-dialog";
+import { Facts } from "../application/ui/facts";
 import { ErrorBanner } from "../application/ui/forms/forms";
 import { NameField } from "../application/ui/forms/name-field";
 import { CommunityAvatar } from "../application/ui/pictures/user-photos";
@@ -137,9 +138,14 @@ function TemplateHead({ template }: { template: CommunityTemplate }) {
       <span className="template-dialog-about">
         <strong dir="auto">{name}</strong>
         <small>
-          {source && `From ${source.name} · `}
-          {pluralize(counts.channels, "channel")} · {pluralize(counts.roles, "role")} ·{" "}
-          <Users size={12} aria-hidden /> used {pluralize(uses, "time")}
+          <Facts
+            of={[
+              source && `From ${source.name}`,
+              pluralize(counts.channels, "channel"),
+              pluralize(counts.roles, "role"),
+            ]}
+          />{" "}
+          · <Users size={12} aria-hidden /> used {pluralize(uses, "time")}
         </small>
       </span>
     </div>

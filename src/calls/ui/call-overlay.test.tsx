@@ -65,7 +65,7 @@ it("a call that has ended still shows how, and nothing in it can be pressed", as
     screenSharing: true,
     shareQuality: "standard",
   });
-  expect(screen.getByText("Anna is sharing their screen")).toBeTruthy();
+  expect(screen.getByRole("figure").textContent).toContain("Anna is sharing their screen");
   press("Hang up");
   expect(screen.getByRole("region", { name: "Call with Anna" }).textContent).toContain("Call ended");
   const buttons = screen.getAllByRole<HTMLButtonElement>("button");

@@ -67,7 +67,15 @@ function Whereabouts({ title }: { title: string }) {
   });
   return (
     <small>
-      <span dir="auto">{community ? `${title} / ${community}` : title}</span>
+      <span>
+        <bdi>{title}</bdi>
+        {community && (
+          <>
+            {" / "}
+            <bdi>{community}</bdi>
+          </>
+        )}
+      </span>
       {since !== null && (
         <>
           <span>·</span>

@@ -95,12 +95,12 @@ function PeopleInRoom({ id }: { id: string }) {
 function PersonInRoom({ userId }: { userId: string }) {
   const isSelf = useEngine().device.userId === userId;
   const name = useAppState(({ users }) => users[userId]?.displayName) || "Someone";
-  const shown = isSelf ? `${name} (you)` : name;
   return (
     <li className="card">
       <CallParticipantAvatar userId={userId} name={name} size={64} />
-      <span dir="auto" title={shown}>
-        {shown}
+      <span title={isSelf ? `${name} (you)` : name}>
+        <bdi>{name}</bdi>
+        {isSelf && " (you)"}
       </span>
     </li>
   );

@@ -89,7 +89,11 @@ function InviteList({ detail, invites }: InvitesProps) {
           ) : (
             <SettingList>
               {list.map((invite) => (
-                <Setting key={invite.id} title={describeInvite(invite, detail)} hint={describeUse(invite)}>
+                <Setting
+                  key={invite.id}
+                  title={describeInvite(invite, detail)}
+                  hint={<Use invite={invite} />}
+                >
                   <span className={invite.status === "active" ? "tag live" : "tag"}>
                     {entryOf(STATUS_LABELS, invite.status) ?? invite.status}
                   </span>
@@ -133,11 +137,16 @@ function describeInvite(
   return `…${hint} · ${getRoleLabel(role)}${scope}`;
 }
 
-function describeUse(invite: InviteRecord): string {
+function Use({ invite }: { invite: InviteRecord }) {
   const { uses, maxUses, createdByName, createdAt, expiresAt, status } = invite;
   const counted = maxUses === null ? `${uses}` : `${uses}/${maxUses}`;
   const end = status === "active" && expiresAt !== null ? ` · expires ${formatTimeUntil(expiresAt)}` : "";
-  return `${counted} used · made by ${createdByName ?? "someone"} ${formatListTime(createdAt)}${end}`;
+  return (
+    <>
+      {counted} used · made by <bdi>{createdByName ?? "someone"}</bdi> {formatListTime(createdAt)}
+      {end}
+    </>
+  );
 }
 
 const NO_ROLE = "";

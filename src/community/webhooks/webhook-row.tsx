@@ -5,6 +5,7 @@ import { useEngine, useServerFeature } from "../../application/state/engine-cont
 import { OneTimeSecretBox } from "../../application/ui/copy";
 import { useAction } from "../../application/ui/data/action";
 import { useQuestion } from "../../application/ui/dialogs/question";
+import { Facts } from "../../application/ui/facts";
 import { useFileChooser } from "../../application/ui/forms/file-chooser";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { WebhookAvatar } from "../../conversation/message/webhook-identity";
@@ -82,9 +83,8 @@ export function WebhookRow(props: WebhookRowProps) {
           disabled={busy}
           onName={(next) => change(() => renameWebhook(engine, orgId, webhook, next))}
         />
-        <small className="faint" dir="auto">
-          {use}
-          {createdBy && ` · made by ${createdBy.displayName}`}
+        <small className="faint">
+          <Facts of={[use, createdBy && `made by ${createdBy.displayName}`]} />
         </small>
       </div>
       <span className="webhooks-panel-buttons">

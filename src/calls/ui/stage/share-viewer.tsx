@@ -32,7 +32,9 @@ export function ShareViewer({ share, onShape }: ShareViewerProps) {
       <figure ref={figure} style={{ "--shape": shape } as CSSProperties}>
         <figcaption>
           <span className="tag live">{text("live_sharing_short")}</span>
-          <strong dir="auto">{share.name} is sharing their screen</strong>
+          <strong>
+            <bdi>{share.name}</bdi> is sharing their screen
+          </strong>
           <small dir="ltr">{stats && `${stats.width}×${stats.height} · ${stats.fps} fps`}</small>
           <button
             type="button"
