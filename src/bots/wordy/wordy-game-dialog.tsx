@@ -153,7 +153,13 @@ function Keyboard({ game, isLocked, onPress }: KeyboardProps) {
   const best = bestLetterMarks(game?.rows ?? []);
   return (
     // biome-ignore lint/a11y/useSemanticElements: keys are no fields
-    <div className="wordy-game-dialog-keys" role="group" aria-label="Keyboard">
+    <div
+      className="wordy-game-dialog-keys"
+      role="group"
+      aria-label="Keyboard"
+      // The focus stays on the board, where Enter means the word.
+      onMouseDown={(event) => event.preventDefault()}
+    >
       {WORDY_KEY_ROWS.map((row, index) => (
         <div key={row}>
           {index === 2 && (

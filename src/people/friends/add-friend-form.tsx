@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { ErrorBanner, Form, FormHeading, TextField } from "../../application/ui/forms/forms";
 import { normalizeUsernameInput, requestConnection } from "../connections";
@@ -8,40 +8,29 @@ export function AddFriendForm({ place }: { place: FriendsPlace }) {
   const engine = useEngine();
   const [typed, setTyped] = useState("");
   const [error, setError] = useState<string | null>(null);
-  const field = useRef<HTMLDivElement>(null);
-  /** From the button, which may have lost it meanwhile. Who writes elsewhere goes on there. */
-  const takeFocus = () => {
-    const { activeElement, body } = document;
-    const input = field.current?.querySelector("input");
-    if (activeElement === body || input?.form?.contains(activeElement)) input?.focus();
-  };
   const send = () => {
     const username = normalizeUsernameInput(typed);
     setError(username ? null : "Type their username, like @halvik.");
     if (!username) return;
+    // From the button: a mistyped name is corrected there.
+    document.activeElement?.closest("form")?.querySelector("input")?.focus();
     const request = async () => {
-      try {
-        await requestConnection(engine, { username });
-        setTyped((now) => (now === typed ? "" : now));
-      } finally {
-        takeFocus();
-      }
+      await requestConnection(engine, { username });
+      setTyped((now) => (now === typed ? "" : now));
     };
     place.run(request, `Friend request sent to @${username}. You'll be connected when they accept.`);
   };
   return (
     <Form onSubmit={send}>
       <FormHeading title="Add Friend" sub="You can add friends with their Vantro username." />
-      <div ref={field}>
-        <TextField
-          label="Username"
-          placeholder="Their username, like @halvik"
-          autoComplete="off"
-          value={typed}
-          onValue={setTyped}
-          first
-        />
-      </div>
+      <TextField
+        label="Username"
+        placeholder="Their username, like @halvik"
+        autoComplete="off"
+        value={typed}
+        onValue={setTyped}
+        first
+      />
       <ErrorBanner text={error} />
       <button type="submit" className="button" disabled={place.busy || typed.trim() === ""}>
         Send Friend Request

@@ -32,7 +32,7 @@ export function CategoryDialog({ orgId, category, onClose }: CategoryDialogProps
   const once = useSameRequest();
   const action = useAction(describeSaving);
   const save = () =>
-    void action.run(async () => {
+    action.submit(name.trim() ? null : "Give the category a name.", async () => {
       if (category) await renameCategory(engine, orgId, category.id, name);
       else await once({ name }, (requestId) => createCategory(engine, orgId, name, requestId));
       onClose();
@@ -40,11 +40,7 @@ export function CategoryDialog({ orgId, category, onClose }: CategoryDialogProps
   return (
     <FormDialog
       title={category ? "Rename category" : "Create category"}
-      submit={{
-        label: category ? "Save" : "Create category",
-        busyLabel: "Saving…",
-        disabled: !name.trim(),
-      }}
+      submit={{ label: category ? "Save" : "Create category", busyLabel: "Saving…" }}
       action={action}
       onSubmit={save}
       onClose={onClose}
