@@ -27,20 +27,21 @@ export function NewForumPostDialog({ conversation, onClose, onPosted }: NewForum
   const [tags, setTags] = useState<readonly string[]>([]);
   const action = useAction(describeFailure);
   const { id, name, guidelines, forumTags } = conversation;
-  const cleanTitle = cleanPostTitle(title) ?? "";
 
-  const post = () =>
-    void action.run(async () => {
+  const post = () => {
+    const cleanTitle = cleanPostTitle(title) ?? "";
+    action.submit(cleanTitle ? null : "Give your post a title.", async () => {
       const rich = { title: cleanTitle, ...(tags.length > 0 && { tags: [...tags] }) };
       const messageId = await sendText(engine, id, joinForumPost(cleanTitle, body), { rich });
       onClose();
       onPosted(messageId);
     });
+  };
   return (
     <FormDialog
       title={`New post in #${name || "forum"}`}
       wide
-      submit={{ label: "Post", busyLabel: "Posting…", disabled: !cleanTitle }}
+      submit={{ label: "Post", busyLabel: "Posting…", disabled: title === "" }}
       action={action}
       isWritten={tags.length > 0}
       onSubmit={post}

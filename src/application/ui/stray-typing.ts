@@ -24,9 +24,11 @@ export function useStrayTyping(field: RefObject<Field | null>, takenKey: () => s
   const takenNow = useEffectEvent(takenKey);
   useLayoutEffect(
     () => () => {
-      const isInUse = field.current !== null && document.activeElement === field.current;
+      const isFocused = field.current !== null && document.activeElement === field.current;
+      // Such as that of a poll, which goes with it.
+      const isCovered = dialogFocusStack.length > 0;
       // Else its person has gone to another place.
-      if (isInUse && window.location.pathname === address) breakOffTyping();
+      if ((isFocused || isCovered) && window.location.pathname === address) breakOffTyping();
     },
     [field],
   );

@@ -110,10 +110,10 @@ export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateC
     <FormDialog
       title={category ? `Create channel in ${category.name}` : "Create channel"}
       wide
-      submit={{ label: "Create channel", busyLabel: "Creating…", disabled: !title }}
+      submit={{ label: "Create channel", busyLabel: "Creating…", disabled: name === "" }}
       action={action}
       isWritten={viewers.length > 0 || options.posterRoleIds.length > 0}
-      onSubmit={() => void action.run(create)}
+      onSubmit={() => action.submit(title ? null : "Give the channel a name.", create)}
       onClose={onClose}
     >
       <fieldset className="forms-step" disabled={halfMade !== null}>

@@ -53,18 +53,21 @@ test("a group isn't made with somebody who doesn't want it, and what was typed s
       "POST /v1/conversations/group": new ApiError(403, "group_add_not_allowed", "No", { details }),
     },
   });
-  const create = (count = "") => screen.getByRole("button", { name: `Create group${count}` });
-  expect(create(" (2)")).toHaveProperty("disabled", true);
+  const button = () => screen.getByRole("button", { name: /^Create group/ });
+  expect(button()).toHaveProperty("disabled", true);
+  await userEvent.type(screen.getByLabelText("Group name"), " ");
+  await userEvent.click(button());
+  screen.getByText("Give the group a name.");
   await userEvent.type(screen.getByLabelText("Group name"), "Crew");
   await userEvent.click(screen.getByRole("button", { name: "Remove Ada" }));
+  await userEvent.click(button());
   screen.getByText("Add at least one person.");
-  expect(create()).toHaveProperty("disabled", true);
   await userEvent.type(screen.getByLabelText("Find people"), "be{Enter}");
   await userEvent.click(await screen.findByRole("option", { name: /@ben/ }));
   expect(screen.queryByText("Add at least one person.")).toBeNull();
   expect(screen.queryByText("@far")).toBeNull();
-  await userEvent.click(create(" (2)"));
+  await userEvent.click(button());
   await screen.findByText("Ben doesn't let you add them to group chats. Take them out to make the group.");
   await userEvent.click(screen.getByRole("button", { name: "Remove Ben" }));
-  expect(create()).toHaveProperty("disabled", true);
+  expect(button().textContent).toBe("Create group");
 });

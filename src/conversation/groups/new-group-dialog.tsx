@@ -37,6 +37,8 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
   const isPicked = (person: Person) => picked.some(({ id }) => id === person.id);
 
   const toggle = (person: Person) => {
+    // It was about who is in it.
+    action.setError(null);
     const others = picked.filter(({ id }) => id !== person.id);
     if (others.length < picked.length) setPicked(others);
     // Whoever makes the group is in it, too.
@@ -53,15 +55,18 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
     onClose();
     navigateTo({ section: "dms", conversationId });
   };
-  const isComplete = name.trim() !== "" && picked.length > 0;
+  const problem = () => {
+    if (!name.trim()) return "Give the group a name.";
+    return picked.length === 0 ? "Add at least one person." : null;
+  };
   const count = picked.length > 0 ? ` (${picked.length + 1})` : "";
   return (
     <FormDialog
       title="New group"
-      submit={{ label: `Create group${count}`, busyLabel: "Creating…", disabled: !isComplete }}
+      submit={{ label: `Create group${count}`, busyLabel: "Creating…", disabled: name === "" }}
       action={action}
       isWritten={!jsonEqual(picked, initial)}
-      onSubmit={() => void action.run(create)}
+      onSubmit={() => action.submit(problem(), create)}
       onClose={onClose}
     >
       <NameField
@@ -73,7 +78,6 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
         data-autofocus
       />
       <ChosenChips label="People in the group" kind={PERSON} chosen={picked} onRemove={toggle} />
-      {picked.length === 0 && <p className="field-hint">Add at least one person.</p>}
       <ChoiceList
         {...PERSON}
         label="People found"
