@@ -83,7 +83,8 @@ const ROADS: Readonly<Record<string, () => Promise<Locator>>> = {
     return page.getByRole("group", { name: "Box" }).getByText("Lemons");
   },
   "what has happened": async () => {
-    await press(page, "Activity");
+    // Its name counts what nobody has stayed long enough to read.
+    await page.getByRole("button", { name: /^Activity/ }).click();
     await page.getByRole("tab", { name: "Unreads" }).click();
     return page.getByRole("main", { name: "Activity" }).getByText("Lemons");
   },
