@@ -13,9 +13,11 @@ await signUpIn(page, service, community, "Ada", "ADMIN");
 
 const open = (path: string) => follow(page, path);
 const button = (name: string) => page.getByRole("button", { name, exact: true });
-/** As soon as it can be pressed: some wait for what is being loaded. */
-const enterOn = (name: string) =>
-  page.getByRole("button", { name, exact: true, disabled: false }).press("Enter");
+/** As soon as it can be pressed: some wait for what is being loaded. Whoever comes there by keys has pressed another one. */
+const enterOn = async (name: string) => {
+  await page.getByRole("button", { name, exact: true, disabled: false }).press("Shift");
+  await page.keyboard.press("Enter");
+};
 /** Without waiting for anything to be drawn anew: the keys go where the focus is. */
 const enter = () => page.keyboard.press("Enter");
 const isHeld = (name: string) =>

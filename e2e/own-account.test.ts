@@ -59,7 +59,9 @@ it("nothing of the person stays at the service or on a computer of theirs", asyn
     await end.getByLabel("Type your email to confirm").fill(EMAIL);
     await end.getByLabel("Current password").fill("seven grey geese");
     await press(page, "Delete my account");
-    await page.getByText("Your Vantro account was deleted, and this computer has erased its copy.").waitFor();
+    await page
+      .getByText(`The account of ${EMAIL} was deleted, and this computer has erased its copy.`)
+      .waitFor();
     await page.getByRole("button", { name: "Create an account" }).waitFor();
   });
   await elsewhere.page.getByText(/Your account is disabled on this server/).waitFor();

@@ -1,5 +1,7 @@
 /** How the page comes up and starts anew: the marks that measure it, the splash, and what the next start may show. */
 
+import { letPageGo } from "./navigation/page-hold";
+
 const RETURNING_KEY = "vantro.returning";
 const READING_POSITIONS_KEY = "vantro.readingPositions";
 const LAST_WORD_KEY = "vantro.lastWord";
@@ -81,6 +83,7 @@ export function takeLastWord(): string | undefined {
  * starts nothing else until then.
  */
 export function restartPage(path = "/"): Promise<never> {
+  letPageGo();
   location.replace(path);
   return new Promise(() => {});
 }

@@ -16,11 +16,14 @@ export function usePushToTalkKey(): void {
     const ending = new AbortController();
     const { signal } = ending;
     const release = () => void pushToTalk(engine, false);
-    const press = ({ code, repeat, target }: KeyboardEvent) => {
-      if (code !== pttKey || repeat) return;
-      if (!isEditableTarget(target) || TYPING_SAFE_KEY_PATTERN.test(code)) void pushToTalk(engine, true);
+    const isLetter = !TYPING_SAFE_KEY_PATTERN.test(pttKey);
+    const press = (event: KeyboardEvent) => {
+      if (event.code !== pttKey || (isLetter && isEditableTarget(event.target))) return;
+      // It is held, not typed.
+      if (isLetter) event.preventDefault();
+      if (!event.repeat) void pushToTalk(engine, true);
     };
-    window.addEventListener("keydown", press, { signal });
+    window.addEventListener("keydown", press, { signal, capture: true });
     window.addEventListener("keyup", ({ code }) => code === pttKey && release(), { signal });
     window.addEventListener("blur", release, { signal });
     return () => {

@@ -1,8 +1,10 @@
 /** Somebody was writing here when the conversation went away: their words are all that is left of it. */
 import { navigateTo, type Route } from "../application/navigation/routes";
+import { useEngine } from "../application/state/engine-context";
 import { EmptyState } from "../application/ui/empty-state";
 import { useText } from "../i18n/text";
-import { ClosedComposer } from "./composer/closed-composer";
+import { ClosedComposer, UnsentWords } from "./composer/closed-composer";
+import { editedWordsIn } from "./message/unfinished-edits";
 import "./conversation-screen.css";
 import "./lost-conversation.css";
 
@@ -14,6 +16,7 @@ interface LostConversationProps {
 export function LostConversation({ conversationId, route }: LostConversationProps) {
   const back = useText()("conv_back");
   const { section, threadRoot } = route;
+  const edited = editedWordsIn(useEngine(), conversationId);
   return (
     <main className="conversation-screen lost-conversation" aria-label="Lost conversation">
       <EmptyState
@@ -24,6 +27,13 @@ export function LostConversation({ conversationId, route }: LostConversationProp
           {back}
         </button>
       </EmptyState>
+      {edited.length > 0 && (
+        <div className="composer">
+          {edited.map((text) => (
+            <UnsentWords key={text} text={text} />
+          ))}
+        </div>
+      )}
       {threadRoot && <ClosedComposer conversationId={conversationId} threadRoot={threadRoot} />}
       <ClosedComposer conversationId={conversationId} />
     </main>

@@ -1,5 +1,5 @@
 /** The frame of the signed-in app: where things stand, which screen the address means, and what opens above it. */
-import { Fragment, useEffect, useState } from "react";
+import { Fragment, useEffect, useLayoutEffect, useState } from "react";
 import type { Org } from "../../contract/communities/community-records";
 import {
   isSettingsSection,
@@ -12,6 +12,7 @@ import { hasScreen } from "../application/navigation/screens";
 import { type ProfileRequest, ShellDialogsProvider } from "../application/navigation/shell-dialogs";
 import { setReturningFlag } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
+import { resumeTyping } from "../application/ui/broken-off-typing";
 import { loadDialogsAhead } from "../application/ui/dialogs/lazy-dialog";
 import { useMediaQuery } from "../application/ui/media-query";
 import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
@@ -72,6 +73,8 @@ function Frame() {
   const isDrawerOpen = drawerPlace === route;
   const closeDrawer = () => setDrawerPlace(null);
 
+  // Whatever was typed on the way in has ended there.
+  useLayoutEffect(resumeTyping, []);
   useEffect(() => {
     setReturningFlag(true);
     window.requestIdleCallback?.(preloadSearch);

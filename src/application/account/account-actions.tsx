@@ -1,11 +1,10 @@
 /** Switching between the accounts of this browser and signing out, as the signed-in screens offer them. */
 import { createContext, type ReactNode, useContext, useEffect, useState } from "react";
-import { askBeforeLeaving, isAskedFirst, isPageHeld } from "../navigation/leaving";
+import { isAskedFirst } from "../navigation/leaving";
 import { errorMessageOr } from "../readable-error";
 import { useAppState, useEngine } from "../state/engine-context";
 import { addSavedAccount, readAccountDirectory, type SavedAccount } from "../storage/account-directory";
 import { useAction } from "../ui/data/action";
-import { useLeaveQuestion } from "../ui/dialogs/unsaved-changes";
 import { LogOutDialog, SwitchAccountDialog } from "./account-dialogs";
 import { SignOutUnconfirmedError } from "./errors";
 import { useKeysNote } from "./keys-note";
@@ -13,15 +12,9 @@ import { useLeavingNote } from "./leaving-note";
 import { signOutDevice } from "./sign-out";
 import { switchSavedAccount } from "./switch-account";
 import { useUnsentNote } from "./unsent-note";
+import { UnsentQuestion } from "./unsent-question";
 
 type AccountDialog = "switch" | "logout";
-
-const UNSENT_WORDS = {
-  title: "Leave without sending?",
-  text: "Something here, such as a recording or chosen files, hasn't been sent or saved, and would be lost.",
-  stay: "Stay here",
-  leave: "Leave",
-};
 
 interface AccountActions {
   accounts: readonly SavedAccount[];
@@ -67,8 +60,6 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
   const switching = useAction(switchErrorText);
   const signingOut = useAction(signOutErrorText);
   const busy = switching.busy || signingOut.busy;
-  const { ask, ui: question } = useLeaveQuestion(UNSENT_WORDS);
-  useEffect(() => askBeforeLeaving(ask, (isPageLeft) => isPageLeft && isPageHeld()), [ask]);
   const current = engine.store.name;
 
   const open = (next: AccountDialog) => {
@@ -137,7 +128,7 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
           onClose={close}
         />
       )}
-      {question}
+      <UnsentQuestion />
     </AccountActionsContext>
   );
 }

@@ -2,7 +2,7 @@
 import { ApiError } from "../api/api";
 import type { Engine } from "../engine/engine";
 import { firstPage } from "../engine/messages/first-page";
-import { loadAround, loadLatest, loadOlder } from "../engine/messages/windows";
+import { loadAround, loadLatest, loadMissing, loadOlder } from "../engine/messages/windows";
 import { readingPlace } from "../engine/reading/reading-place";
 import { sectionOf } from "../lists/conversation-lists";
 import type { LocalMessage } from "../messages/local-message";
@@ -69,7 +69,7 @@ async function bringIntoWindow(engine: Engine, conversationId: string, messageId
   } catch (error) {
     // The jump has overtaken the opening of the conversation, which would go on showing nothing.
     const isOpening = !engine.state.get().messages[conversationId]?.historyReady;
-    if (isOpening) await loadLatest(engine, conversationId).catch(() => {});
+    if (isOpening) await loadLatest(engine, conversationId).catch(() => void loadMissing(engine));
     // A service that can't look around a message still has the pages that lead there.
     for (let page = 0; page < MOST_PAGES && !isShown(); page++) {
       if (!engine.state.get().messages[conversationId]?.hasMore) break;

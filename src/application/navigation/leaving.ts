@@ -1,34 +1,5 @@
-/** Has the person asked before they leave what exists nowhere else: with the whole page, or for another address. */
-import { useEffect } from "react";
-import { breakOffTyping } from "../ui/broken-off-typing";
-
-/** Each says whether there is something to lose just then. */
-const holds = new Set<() => boolean>();
-
-/** Whoever closes or reloads the page is asked by the browser or the desktop app, until the returned function is called. */
-export function holdPage(isNeeded = () => true): () => void {
-  // Each call has a hold of its own, also for the same function.
-  const hold = () => isNeeded();
-  holds.add(hold);
-  window.addEventListener("beforeunload", ask);
-  return () => {
-    holds.delete(hold);
-    if (holds.size === 0) window.removeEventListener("beforeunload", ask);
-  };
-}
-
-export function useLeaveGuard(active: boolean): void {
-  useEffect(() => (active ? holdPage() : undefined), [active]);
-}
-
-function ask(event: BeforeUnloadEvent): void {
-  if (isPageHeld()) event.preventDefault();
-}
-
-/** Whether something would be lost with the page. */
-export function isPageHeld(): boolean {
-  return [...holds].some((isNeeded) => isNeeded());
-}
+/** Has the person asked before they leave what exists nowhere else for another address. */
+import { breakOffTyping, resumeTyping } from "../ui/broken-off-typing";
 
 /** Asks the person, and calls `leave` if they want to go all the same. */
 export type LeaveQuestion = (leave: () => void) => void;
@@ -110,6 +81,7 @@ export function afterAsking(leave: () => void): () => void {
  * listeners in the order in which they came, so this one has to be there before anybody else's.
  */
 window.addEventListener("popstate", (event) => {
+  resumeTyping();
   const here = neededNow()?.address;
   const asked = window.location.pathname;
   const goThere = () => {

@@ -1,5 +1,6 @@
 /** A line above a signed-out screen that leads to the other accounts of this browser. */
 import { authErrorText } from "../account/auth-error-text";
+import { isAskedFirst } from "../navigation/leaving";
 import { useAction } from "../ui/data/action";
 import "./adding-account-bar.css";
 
@@ -11,6 +12,9 @@ interface AddingAccountBarProps {
 
 export function AddingAccountBar({ text, choices }: AddingAccountBarProps) {
   const action = useAction(authErrorText);
+  const leaveBy = (choose: () => Promise<void>) => {
+    if (!isAskedFirst(() => leaveBy(choose), true)) void action.run(choose);
+  };
   if (choices.length === 0 && !action.error) return null;
   return (
     <div className="adding-account-bar">
@@ -21,7 +25,7 @@ export function AddingAccountBar({ text, choices }: AddingAccountBarProps) {
           type="button"
           className="button secondary small"
           disabled={action.busy}
-          onClick={() => action.run(choose)}
+          onClick={() => leaveBy(choose)}
         >
           {label}
         </button>

@@ -43,7 +43,7 @@ const show = (isHidden: boolean) =>
 
 test("a new build is offered, and taken once the page is hidden and idle", async () => {
   const { beginBusy } = await import("../busy");
-  const { holdPage } = await import("../navigation/leaving");
+  const { holdPage } = await import("../navigation/page-hold");
   await watch();
   await show(false);
   screen.getByText("A new version of Vantro is ready.");

@@ -6,7 +6,7 @@ import { RotateCw } from "lucide-react";
 import { useSyncExternalStore } from "react";
 import { useText } from "../../i18n/text";
 import { isAppBusy } from "../busy";
-import { isPageHeld } from "../navigation/leaving";
+import { isPageHeld } from "../navigation/page-hold";
 import { isFlowUnderWay } from "../sign-in/flow-under-way";
 import { Listeners } from "../state/listeners";
 import "./update-notice.css";

@@ -5,9 +5,11 @@ import { Shell } from "../../shell/shell";
 import { AccountActionsProvider } from "../account/account-actions";
 import type { DeviceRecord } from "../account/keys/device-record";
 import { forgetRecoveryKey, keptRecoveryKey } from "../account/keys/kept-recovery-key";
+import { useHeldNote } from "../account/leaving-note";
 import { eraseAccount } from "../account/saved-accounts";
 import { signOutDevice } from "../account/sign-out";
 import { useUnsentNote } from "../account/unsent-note";
+import { UnsentQuestion } from "../account/unsent-question";
 import { getApiBase } from "../api/config";
 import { ClientEngine } from "../engine/client-engine";
 import { resetPreferences } from "../preferences/prefs";
@@ -56,6 +58,7 @@ export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRev
   const { store } = engine;
   const recoveryKey = useKeptRecoveryKey(engine);
   const unsentNote = useUnsentNote(engine, phase === "reauth");
+  const heldNote = useHeldNote(phase === "reauth");
   useEffect(() => {
     const lastWord = takeLastWord();
     if (lastWord) engine.notice("info", lastWord);
@@ -104,9 +107,10 @@ export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRev
           engine={engine}
           displayName={own?.displayName}
           hasOthers={others.length > 0}
-          unsentNote={unsentNote}
+          unsentNote={unsentNote + heldNote}
           onSignOut={signOut}
         />
+        <UnsentQuestion />
       </>
     );
   }

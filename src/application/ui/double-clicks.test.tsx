@@ -82,15 +82,24 @@ test("the second of two quick clicks doesn't reach what the first has put there"
   screen.getByRole("dialog");
 });
 
-test("a key that is held down doesn't answer the question that it has brought up", () => {
+test("a key that is held down or pressed twice doesn't answer the question that it has brought up", () => {
   keepDoubleClicksInPlace();
   render(<Queue />);
-  const enter = (repeat: boolean) =>
-    fireEvent.keyDown(document.activeElement ?? document.body, { key: "Enter", repeat });
+  const enter = (later: number, repeat = false) => {
+    now += later;
+    const press = createEvent.keyDown(document.activeElement ?? document.body, { key: "Enter", repeat });
+    Object.defineProperty(press, "timeStamp", { value: now });
+    return fireEvent(document.activeElement ?? document.body, press);
+  };
   button("Plans").focus();
-  enter(false);
-  expect(enter(true)).toBe(true);
+  enter(1000);
+  expect(enter(600, true)).toBe(true);
   fireEvent.click(button("Plans"));
-  expect(enter(true)).toBe(false);
-  expect(enter(false)).toBe(true);
+  expect(enter(50, true)).toBe(false);
+  // Nor one that is pressed twice, until there was time to see it.
+  button("Plans").focus();
+  enter(1000);
+  screen.getByRole<HTMLElement>("dialog").querySelector("button")?.focus();
+  expect(enter(200)).toBe(false);
+  expect(enter(400)).toBe(true);
 });

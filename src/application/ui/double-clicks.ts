@@ -4,6 +4,10 @@
  */
 const CONTROLS = "a, button, input, label, select, summary, textarea";
 
+const PRESSING: ReadonlySet<string> = new Set(["Enter", " "]);
+/** A row that is taken out of a form isn't gone before that is saved. */
+const PRESSED = "a, button:not([data-removes]), summary";
+
 /** What browsers count as a double click is only that of a steady hand. */
 const AT_ONCE_MS = 500;
 const IN_PLACE_PX = 6;
@@ -33,13 +37,20 @@ export function keepDoubleClicksInPlace(): void {
   window.addEventListener("dblclick", (event) => isMisplaced && drop(event), true);
   // The conversation around it may be left long before the next key.
   let begun: WeakRef<Element> | null = null;
+  /** When a key last pressed something. */
+  let pressedAt = Number.NEGATIVE_INFINITY;
   window.addEventListener(
     "keydown",
     (event) => {
       const { activeElement } = document;
-      // A key that is held down presses what the focus has gone on to.
-      if (event.repeat && event.key === "Enter" && activeElement !== begun?.deref()) drop(event);
-      else if (!event.repeat) begun = activeElement && new WeakRef(activeElement);
+      const { key, repeat, timeStamp: at } = event;
+      const isAgain = repeat ? key === "Enter" : PRESSING.has(key) && at - pressedAt < AT_ONCE_MS;
+      const isElsewhere = activeElement !== begun?.deref();
+      // Held down or pressed twice, a key presses what the focus has gone on to.
+      if (isAgain && isElsewhere && (repeat || activeElement?.matches(PRESSED))) return drop(event);
+      if (repeat) return;
+      begun = activeElement && new WeakRef(activeElement);
+      pressedAt = PRESSING.has(key) ? at : Number.NEGATIVE_INFINITY;
     },
     true,
   );

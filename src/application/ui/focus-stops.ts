@@ -11,7 +11,8 @@ export function stopsIn(container: HTMLElement): HTMLElement[] {
 }
 
 /** Beyond them is nothing that belongs to what stands inside. */
-const AREAS = '[role="dialog"], [role="main"], [role="complementary"], .page-frame, aside, main, nav';
+const AREAS =
+  '[role="menu"], [role="dialog"], [role="main"], [role="complementary"], .page-frame, aside, main, nav';
 
 export function areaOf({ startContainer }: Range): Element | undefined {
   const around = startContainer instanceof Element ? startContainer : startContainer.parentElement;

@@ -30,8 +30,10 @@ function goOn(): void {
     below?.focus({ preventScroll: true });
   } else if (!held.isConnected) {
     const stops = stopsBeside(place);
-    // Whoever takes out one row after the other isn't led into a field, where the next Enter would save.
-    const next = (held.matches(REMOVES) && stops.find((stop) => stop.matches(REMOVES))) || stops[0];
+    // Whoever takes out one row after the other isn't led into a field, where the next Enter would save, and whoever
+    // declines one request after the other accepts none.
+    const isAlike = held.matches(REMOVES) ? isRemoving : isNamedLike(held);
+    const next = stops.find(isAlike) ?? stops[0];
     forget();
     if (next && !isTypingBrokenOff()) next.focus({ preventScroll: true });
     else focusScreen(areaOf(place));
@@ -40,6 +42,14 @@ function goOn(): void {
     changes.observe(document, { attributeFilter: ["disabled"], childList: true, subtree: true });
   } else if (isWaiting) held.focus({ preventScroll: true });
   else forget();
+}
+
+const isRemoving = (stop: Element) => stop.matches(REMOVES);
+
+function isNamedLike(pressed: HTMLElement): (stop: HTMLElement) => boolean {
+  const nameOf = ({ title, textContent }: HTMLElement) => title || textContent.trim();
+  const name = nameOf(pressed);
+  return (stop) => name !== "" && nameOf(stop) === name;
 }
 
 /** Tab leads on to what is in it, and those who listen hear its name. */

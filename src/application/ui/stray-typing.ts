@@ -55,6 +55,8 @@ const wanted = new WeakMap<Element, boolean>();
 let last: Element | null = null;
 /** Of the page, when its person did something last. */
 let address = "";
+/** The last that they did was writing. */
+let isWritingOn = false;
 /** Letters were typed at a control, where no message box is in reach. */
 let isTypedAtControl = false;
 
@@ -138,6 +140,7 @@ document.addEventListener(
   ({ target, button, pointerType }) => {
     offered = null;
     address = window.location.pathname;
+    isWritingOn = false;
     isTypedAtControl = false;
     hand = pointerType === "touch" ? "finger" : "mouse";
     press = { isForReading: button === 0 && target instanceof Element && !target.closest(CONTROLS) };
@@ -156,10 +159,11 @@ for (const name of ["pointerup", "pointercancel", "dragend"]) {
 }
 document.addEventListener(
   "keydown",
-  ({ key }) => {
+  (event) => {
     offered = null;
     address = window.location.pathname;
-    hand = STEPS.test(key) ? "steps" : "keys";
+    isWritingOn = isWriting(event) || event.key === "Backspace";
+    hand = STEPS.test(event.key) ? "steps" : "keys";
   },
   early,
 );
@@ -169,6 +173,7 @@ document.addEventListener(
     if (!(target instanceof Element)) return;
     wanted.set(target, isWanted(target));
     last = target;
+    address = window.location.pathname;
     isTypedAtControl = false;
     if (takesText(target)) resumeTyping();
     if (target !== offered) offered = null;
@@ -178,7 +183,17 @@ document.addEventListener(
   },
   early,
 );
-document.addEventListener("focusout", ({ relatedTarget }) => relatedTarget === null && goOnSoon(), early);
+document.addEventListener(
+  "focusout",
+  ({ target, relatedTarget }) => {
+    if (relatedTarget !== null) return;
+    // Somebody else has closed the field in the middle of a word, whatever it was for.
+    const isTaken = isWritingOn && target instanceof Element && takesText(target) && document.hasFocus();
+    if (isTaken && window.location.pathname === address) breakOffTyping();
+    goOnSoon();
+  },
+  early,
+);
 // After everybody else: a key that has done something isn't typed.
 window.addEventListener("keydown", (event) => {
   const element = document.activeElement;
@@ -187,7 +202,6 @@ window.addEventListener("keydown", (event) => {
   if (isTypedAtControl && (event.key === " " || event.key === "Enter")) event.preventDefault();
   if (!isWriting(event) || (event.key === " " && !isLeftBehind(element))) return;
   const place = writingPlaceFor(element);
-  if (places.some(({ takenKey }) => takenKey() === event.code)) return;
   if (place) place.field.current?.focus({ preventScroll: true });
-  else isTypedAtControl ||= event.key !== " ";
+  else isTypedAtControl ||= event.key !== " " && !element.closest(".menu");
 });

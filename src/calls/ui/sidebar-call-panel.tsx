@@ -1,6 +1,7 @@
 /** The user's call at the foot of the sidebar, wherever they are in the app. */
 import { PhoneOff, UserPlus } from "lucide-react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
+import { Facts } from "../../application/ui/facts";
 import { type CallPhase, isInCall } from "../call-state";
 import { setMinimized } from "../call-view";
 import { hangUp } from "../end-call";
@@ -68,13 +69,7 @@ function Whereabouts({ title }: { title: string }) {
   return (
     <small>
       <span>
-        <bdi>{title}</bdi>
-        {community && (
-          <>
-            {" / "}
-            <bdi>{community}</bdi>
-          </>
-        )}
+        <Facts of={[title, community]} between=" / " />
       </span>
       {since !== null && (
         <>

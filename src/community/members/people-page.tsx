@@ -1,10 +1,12 @@
 /** The members of a community: finding them, and all that the user may do about each. */
+
 import { UserPlus } from "lucide-react";
 import { useCallback, useMemo } from "react";
 import { useShellDialogs } from "../../application/navigation/shell-dialogs";
 import { useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
+import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { SearchField } from "../../application/ui/forms/search-field";
 import { useSearch } from "../../application/ui/lists/list-data";
@@ -116,7 +118,7 @@ function describeGroup({ role, members }: PeopleGroup, hasHeading: boolean): Row
   const heading = hasHeading && (
     <h3 className="group-heading" style={namePaintStyle(role?.color ? [role.color] : null)}>
       <span>
-        <bdi>{label}</bdi> — {formatCount(members.length)}
+        <Facts of={[label, formatCount(members.length)]} between=" — " />
       </span>
     </h3>
   );

@@ -29,7 +29,7 @@ export function ClosedComposer({ conversationId, threadRoot, children }: ClosedC
   );
 }
 
-function UnsentWords({ text }: { text: string }) {
+export function UnsentWords({ text }: { text: string }) {
   const engine = useEngine();
   const copy = useText()("common_copy");
   return (

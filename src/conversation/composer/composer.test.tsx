@@ -307,3 +307,11 @@ it("refuses headings where they aren't allowed, and says so until the note is cl
   press("Enter");
   await vi.waitFor(() => expect(sent(engine).at(-1)).toMatchObject({ text: "#friday" }));
 });
+
+it("leaves whoever writes elsewhere alone when it opens, also with an answer left in it", async () => {
+  const search = document.body.appendChild(document.createElement("input"));
+  onTestFinished(() => search.remove());
+  search.focus();
+  await openComposer(GROUP, { props: { replyTo: makeMessage("m1", 1), replyName: "Gus" } });
+  expect(document.activeElement).toBe(search);
+});

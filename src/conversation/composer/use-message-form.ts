@@ -5,7 +5,7 @@ import { setTyping } from "../../application/engine/connection/typing";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { isTypingBrokenOff } from "../../application/ui/broken-off-typing";
-import { dialogFocusStack } from "../../application/ui/focus";
+import { dialogFocusStack, openMenus } from "../../application/ui/focus";
 import { isFieldInUse } from "../../application/ui/stray-typing";
 import { type Commands, useCommands } from "./commands";
 import { type PickedFiles, usePickedFiles } from "./files/picked-files";
@@ -125,12 +125,15 @@ function useFocus(field: MessageForm["field"], { replyTo }: MessageFormProps, is
     field.current?.setSelectionRange(end, end);
     // It may open under a dialog, or under somebody who is writing elsewhere: in the conversation beside a thread, or in a
     // search while a channel is unlocked.
-    const isTaken = dialogFocusStack.length > 0 || isFieldInUse() || isTypingBrokenOff();
+    const isCovered = dialogFocusStack.length > 0 || openMenus.size > 0;
+    const isTaken = isCovered || isFieldInUse() || isTypingBrokenOff();
     if (!isTaken && window.matchMedia(MOUSE_QUERY).matches) field.current?.focus({ preventScroll: true });
   }, [field]);
   const answered = replyTo?.id;
+  const answeredBefore = useRef(answered);
   useEffect(() => {
-    if (answered) field.current?.focus();
+    if (answered && answered !== answeredBefore.current) field.current?.focus();
+    answeredBefore.current = answered;
   }, [field, answered]);
   useEffect(() => {
     if (!isAway) return;

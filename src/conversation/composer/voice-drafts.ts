@@ -1,7 +1,7 @@
 /** Recorded voice messages wait, like written ones, while their user looks at other conversations. */
 import { useSyncExternalStore } from "react";
+import { holdPageFor } from "../../application/account/account-hold";
 import { engineMemory } from "../../application/engine/engine";
-import { holdPage } from "../../application/navigation/leaving";
 import { useEngine } from "../../application/state/engine-context";
 import { Listeners } from "../../application/state/listeners";
 import type { VoiceRecording } from "../../media/voice/voice-recorder";
@@ -14,7 +14,7 @@ interface VoiceDraft {
 const memory = engineMemory((engine) => {
   /** By conversation. */
   const drafts = new Map<string, VoiceDraft>();
-  holdPage(() => !engine.live.aborted && drafts.size > 0);
+  holdPageFor(engine, ({ conversations }) => [...drafts.keys()].some((id) => id in conversations));
   return { drafts, listeners: new Listeners() };
 });
 

@@ -1,10 +1,11 @@
 import { act, cleanup, fireEvent, screen } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
 import { onDesktopSettings } from "../../application/navigation/desktop-settings";
-import { isPageHeld } from "../../application/navigation/leaving";
+import { isPageHeld } from "../../application/navigation/page-hold";
 import { RefusedDeviceError } from "../../application/refused-device";
 import type { VoiceRecording } from "../../media/voice/voice-recorder";
 import { makeEngine } from "../../testing/engine";
+import { byId, makeConversation } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import { useVoiceDraft } from "./voice-drafts";
 import { VoiceRecorderBar } from "./voice-recorder-bar";
@@ -76,7 +77,7 @@ it("stops when the window is hidden, and says what was too short", async () => {
 
 it("keeps what was said when its speaker looks into another conversation, unless they cancel it", async () => {
   microphone.recording = SPOKEN;
-  const engine = await makeEngine();
+  const engine = await makeEngine({ state: { conversations: byId(makeConversation("c1")) } });
   const open = async () => {
     cleanup();
     await renderSignedIn(<Bar />, engine);

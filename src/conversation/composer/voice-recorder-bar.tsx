@@ -1,7 +1,7 @@
 /** Records a voice message in place of the text field, lets the user hear it, and sends it. */
 import { ArrowUp, LoaderCircle, Pause, Play, Square, Trash2, X } from "lucide-react";
 import { useEffect, useEffectEvent, useId, useReducer, useRef, useState } from "react";
-import { useLeaveGuard } from "../../application/navigation/leaving";
+import { useLeaveGuard } from "../../application/navigation/page-hold";
 import { errorMessageOr } from "../../application/readable-error";
 import { RefusedDeviceError } from "../../application/refused-device";
 import { DesktopSettingsButton } from "../../application/ui/links/desktop-settings-button";

@@ -1,32 +1,15 @@
 /** The field in which a message is rewritten, in its place. */
 import { type FormEvent, type KeyboardEvent, useRef, useState } from "react";
 import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
-import { engineMemory } from "../../application/engine/engine";
 import { editMessage } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { holdPage } from "../../application/navigation/leaving";
 import { useEngine } from "../../application/state/engine-context";
 import { WordsField, WordsFieldNote } from "../../application/ui/forms/words-field";
 import { CharacterMeter } from "../composer/character-meter";
+import { UnsentWords } from "../composer/closed-composer";
 import { useStrayWords } from "../composer/use-stray-words";
 import { useMessagePlace } from "./message-place";
-
-interface Unfinished {
-  text: string;
-  instead: string;
-  isSaved: boolean;
-}
-
-/**
- * By the message: what was being written in its place when its field went away. An edit that is refused shows the words
- * of before again; the new ones are still here then.
- */
-const unfinished = engineMemory((engine) => {
-  const edits = new Map<string, Unfinished>();
-  const wouldBeLost = ({ text, instead, isSaved }: Unfinished) => !isSaved && text !== instead;
-  holdPage(() => !engine.live.aborted && [...edits.values()].some(wouldBeLost));
-  return edits;
-});
+import { unfinishedEdits } from "./unfinished-edits";
 
 export function InlineEdit({ message }: { message: LocalMessage }) {
   const engine = useEngine();
@@ -35,12 +18,12 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
   const field = useRef<HTMLTextAreaElement>(null);
   useStrayWords(field);
   const [text, setText] = useState(() => {
-    const left = unfinished(engine).get(message.id);
-    return left?.instead === message.text ? left.text : message.text;
+    const left = unfinishedEdits(engine).get(message.id);
+    return left?.message.text === message.text ? left.text : message.text;
   });
   const isSavable = text.trim() !== "" && text.trim().length <= LONGEST_TEXT;
   const keep = (written: string, isSaved = false) =>
-    unfinished(engine).set(message.id, { text: written, instead: message.text, isSaved });
+    unfinishedEdits(engine).set(message.id, { text: written, message, isSaved });
   const write = (written: string) => {
     setText(written);
     keep(written);
@@ -51,7 +34,7 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
     edit(null);
   };
   const cancel = () => {
-    unfinished(engine).delete(message.id);
+    unfinishedEdits(engine).delete(message.id);
     close();
   };
   const save = (event?: FormEvent) => {
@@ -98,4 +81,10 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
       </div>
     </form>
   );
+}
+
+/** In place of its field, once somebody has deleted the message. */
+export function LostEdit({ message: { id } }: { message: LocalMessage }) {
+  const left = unfinishedEdits(useEngine()).get(id);
+  return left && left.text !== left.message.text && <UnsentWords text={left.text} />;
 }

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { sendText } from "../../application/engine/messages/compose";
 import { changeMessage } from "../../application/engine/messages/message-status";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { isPageHeld } from "../../application/navigation/leaving";
+import { isPageHeld } from "../../application/navigation/page-hold";
 import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
 import { useAppState } from "../../application/state/engine-context";
 import { setMessageWindow } from "../../application/state/state-changes";

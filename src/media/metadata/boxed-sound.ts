@@ -1,32 +1,37 @@
 /** Sounds of phones and music shops are made of the same boxes as films. */
 import { lettersAt } from "../../../contract/pictures/letters";
 import { type Box, boxesIn } from "./boxes";
+import { blankCover } from "./covers";
 import { emptied, readFilm } from "./film";
 import { type Patch, readBytes } from "./patches";
-import { NAMES_PLACE, placesWithin } from "./sound-places";
+import { type BlankPlaces, blankedPart, blankXml, NAMES_PLACE } from "./sound-places";
 
 const PLACES: ReadonlySet<string> = new Set(["\xa9xyz", "loci"]);
-const HOLDERS: ReadonlySet<string> = new Set(["udta", "meta", "ilst"]);
+const HOLDERS: ReadonlySet<string> = new Set(["udta", "meta", "ilst", "covr"]);
+/** The covers, each in a box within theirs, and the XML of programs. */
+const BLANKED: ReadonlyMap<string, BlankPlaces> = new Map([
+  ["data", blankCover],
+  ["uuid", blankXml],
+  ["XMP_", blankXml],
+]);
 /** Has a name of its own inside, before its data. */
 const NAMED = "----";
 const LONGEST_NAME = 256;
 
 export async function boxedSoundPatches(file: Blob): Promise<Patch[]> {
   const { notes } = await readFilm(file);
-  const patches = notes.map(async (note) => [
-    ...(await placesIn(file, note, [])).flatMap(emptied),
-    ...(await placesWithin(file, note.content, note.end)),
-  ]);
-  return (await Promise.all(patches)).flat();
+  return (await Promise.all(notes.map((note) => placesIn(file, note, [])))).flat();
 }
 
 /** Some notes have a number instead of a name, which counts the keys that stand before them. */
-async function placesIn(file: Blob, box: Box, keys: readonly string[]): Promise<Box[]> {
+async function placesIn(file: Blob, box: Box, keys: readonly string[]): Promise<Patch[]> {
   const { name, content, end } = box;
+  const blankPlaces = BLANKED.get(name);
+  if (blankPlaces) return blankedPart(file, content, end, blankPlaces);
   if (!HOLDERS.has(name)) {
     const number = Array.from(name).reduce((sum, letter) => sum * 256 + letter.charCodeAt(0), 0);
     const ownName = name === NAMED ? await nameIn(file, box) : (keys[number - 1] ?? "");
-    return PLACES.has(name) || NAMES_PLACE.test(ownName) ? [box] : [];
+    return PLACES.has(name) || NAMES_PLACE.test(ownName) ? emptied(box) : [];
   }
   // In most files the version of this one comes first.
   const hasVersion =

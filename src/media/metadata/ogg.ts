@@ -1,7 +1,7 @@
 /** An Ogg cuts everything into pages with checksums. Its second piece holds the notes, and may go on over many pages. */
 import { startsWith } from "../../../contract/pictures/letters";
 import { type Patch, readBytes } from "./patches";
-import { blankPlaces } from "./sound-comments";
+import { blankComments } from "./sound-comments";
 
 const PAGE_HEAD_BYTES = 27;
 const CHECKSUM_AT = 22;
@@ -25,7 +25,7 @@ export async function oggPatches(file: Blob): Promise<Patch[]> {
   }
   const piece = new Uint8Array(await new Blob(pages.map(partOf)).arrayBuffer());
   const start = ["\x03vorbis", "OpusTags"].find((name) => startsWith(piece, name))?.length;
-  if (start === undefined || !blankPlaces(piece, start)) return [];
+  if (start === undefined || !blankComments(piece.subarray(start))) return [];
   let done = 0;
   for (const { bytes, content, length } of pages) {
     bytes.set(piece.subarray(done, done + length), content);

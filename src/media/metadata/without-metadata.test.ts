@@ -175,39 +175,72 @@ test("the way that an action camera wrote down beside its pictures is gone", asy
   expect(await cleaned("video/mp4", new Uint8Array(film("vide")))).toEqual(film("vide"));
 });
 
-/** A note of an MP3, a block of a FLAC, and a text in it, with their lengths. */
-const note = (name: string, text: string) =>
-  Buffer.from(`${name}\0\0\0${String.fromCharCode(text.length)}\0\0${text}`, "latin1");
-const block = (kind: number, content: Uint8Array) =>
-  Buffer.concat([Buffer.of(kind, 0, content.length >> 8, content.length & 255), content]);
+/** A block of a FLAC, the texts in it, and a chunk of a WAV, with their lengths. */
+const block = (kind: number, ...content: (string | Uint8Array)[]) => {
+  const inside = Buffer.concat(content.map((part) => Buffer.from(part as string, "latin1")));
+  return Buffer.concat([Buffer.of(kind), number(inside.length, 3), inside]);
+};
 const texts = (...all: string[]) => {
   const parts = ["maker", ...all].map((text) =>
-    Buffer.concat([Buffer.of(text.length, 0, 0, 0), Buffer.from(text)]),
+    Buffer.concat([number(text.length, 4).reverse(), Buffer.from(text)]),
   );
   return Buffer.concat([...parts.slice(0, 1), Buffer.of(all.length, 0, 0, 0), ...parts.slice(1)]);
 };
 const chunk = (name: string, content: string | Uint8Array) =>
   Buffer.concat([
     Buffer.from(name),
-    Buffer.of(content.length, 0, 0, 0),
+    number(content.length, 4).reverse(),
     Buffer.from(content as string),
     Buffer.alloc(content.length % 2),
   ]);
+
+/** The highest byte first. */
+const number = (value: number, bytes: number, base = 256) =>
+  Buffer.from(Array.from({ length: bytes }, (_, at) => Math.floor(value / base ** (bytes - 1 - at)) % base));
+
+const OLD_NAMES: Readonly<Record<string, string>> = { APIC: "PIC", COMM: "COM", TIT2: "TT2", TXXX: "TXX" };
+const [STUFFED, EXTENDED, FOOTED] = [0x80, 0x40, 0x10];
+/** A zero behind whatever a player could take for the beginning of a sound. */
+const stuffed = (text: string) => text.replaceAll(/\xff(?=[\0\xe0-\xff]|$)/g, "\xff\0");
+const unstuffed = (bytes: Buffer) =>
+  Buffer.from(bytes.toString("latin1").replaceAll("\xff\0", "\xff"), "latin1");
+
+/** The notes of an MP3 in each form that they may have. */
+function id3(version: number, flags: number, ...notes: [name: string, content: string | Buffer][]): Buffer {
+  const base = version === 4 ? 128 : 256;
+  const letters = notes.map(([name, content]) => {
+    const text = content.toString("latin1");
+    if (version === 2) return `${OLD_NAMES[name]}${number(text.length, 3).toString("latin1")}${text}`;
+    const isStuffed = version === 4 && flags & STUFFED;
+    const inside = isStuffed ? number(text.length, 4, 128).toString("latin1") + stuffed(text) : text;
+    return `${name}${number(inside.length, 4, base).toString("latin1")}\0${isStuffed ? "\x03" : "\0"}${inside}`;
+  });
+  if (flags & EXTENDED) letters.unshift(version === 3 ? "\0\0\0\x06\0\0\0\0\0\0" : "\0\0\0\x06\x01\0");
+  const all = `${letters.join("")}${flags & FOOTED ? "" : "\0".repeat(9)}`;
+  const inside = Buffer.from(version < 4 && flags & STUFFED ? stuffed(all) : all, "latin1");
+  const head = Buffer.concat([Buffer.of(version, 0, flags), number(inside.length, 4, 128)]);
+  const footer = flags & FOOTED ? [Buffer.from("3DI"), head] : [];
+  return Buffer.concat([Buffer.from("ID3"), head, inside, ...footer]);
+}
 
 const SONG = "title=Song";
 /** Such as a cover, a year, a comment or the words that are sung. */
 const MORE = "1999, la la la";
 const wide = (text: string) => Array.from(text, (letter) => `${letter}\0`).join("");
-const ID3_NOTES = Buffer.concat([
-  note("APIC", MORE),
-  note("TIT2", SONG),
-  note("TXXX", `\0location\0${PLACE}`),
-  note("TXXX", `\x01\xff\xfe${wide("GPS")}\0\0${PLACE}`),
-  note("COMM", MORE),
-  Buffer.alloc(9),
-]);
-const ID3 = Buffer.concat([Buffer.from("ID3\x03\0\0\0\0\x01"), Buffer.of(ID3_NOTES.length - 128), ID3_NOTES]);
-const XML = `<LOCATION_GPS>${PLACE}</LOCATION_GPS><exif exif:GPSLatitude="${PLACE}"/><NOTE>${MORE}</NOTE>`;
+const XML = [
+  `<a xsi:schemaLocation="b"><LOCATION><LOCATION_GPS>${PLACE}</LOCATION_GPS><City>${PLACE}</City></LOCATION>`,
+  `<exif exif:GPSLatitude="${PLACE}"/><NOTE>My location="here", ${MORE}</NOTE></a>`,
+].join("");
+const ID3 = id3(
+  3,
+  0,
+  ["APIC", MORE],
+  ["TIT2", SONG],
+  ["TXXX", `\0location\0${PLACE}`],
+  ["TXXX", `\x01\xff\xfe${wide("GPS")}\0\0${PLACE}`],
+  ["PRIV", `XMP\0${XML}`],
+  ["COMM", MORE],
+);
 const named = (name: string, text: string) =>
   box("----", box("mean", "a"), box("name", name), box("data", text));
 const tag = (name: string, text: string) => element("67c8", element("45a3", name), element("4487", text));
@@ -226,7 +259,7 @@ test.each([
       "fLaC",
       block(0, Buffer.alloc(9)),
       block(4, texts(SONG, `LYRICS=${MORE}`, `LOCATION=${PLACE}`)),
-      block(134, Buffer.from(XML)),
+      block(130, "riff", chunk("iXML", XML)),
       "sound",
     ],
   ],
@@ -250,6 +283,7 @@ test.each([
           box("ilst", box("\0\0\0\x01", MORE), box("\0\0\0\x02", PLACE)),
         ),
       ),
+      box("uuid", PROGRAM, XML),
       box("mdat", "sound"),
     ],
   ],
@@ -290,18 +324,124 @@ test.each([
   }
 });
 
-test("a cover that is a photo loses its place, and is still to be seen", async () => {
-  const GPS = { GPSLatitudeRef: "N", GPSLatitude: "51/1 20/1 0/1", GPSMapDatum: PLACE };
-  const cover = await sharp({ create: { width: 9, height: 9, channels: 3, background: "#a39" } })
-    .withExif({ IFD0: { Make: "Camera" }, IFD3: GPS })
-    .jpeg()
-    .toBuffer();
-  const sound = Buffer.concat([Buffer.from("fLaC"), block(134, cover), Buffer.from("sound")]);
-  expect(sound.includes(PLACE)).toBe(true);
-  const after = await cleaned("audio/flac", new Uint8Array(sound));
-  expect(after.includes(PLACE)).toBe(false);
-  expect(await look(after.subarray(8, 8 + cover.length))).toEqual(await look(cover));
-});
+/** Somebody wrote them, whatever they look like. */
+const WORDS = "la <Location>la</Location> la, GPS=la, location>";
+
+/** Its second piece goes on over two pages. */
+function ogg(piece: Buffer): Buffer {
+  const page = (lengths: number[], content: Uint8Array) =>
+    Buffer.concat([Buffer.from("OggS"), Buffer.alloc(22), Buffer.of(lengths.length, ...lengths), content]);
+  const rest = piece.subarray(255);
+  const lengths = [...Array<number>(Math.floor(rest.length / 255)).fill(255), rest.length % 255];
+  return Buffer.concat([
+    page([8], Buffer.from("OpusHead")),
+    page([255], piece.subarray(0, 255)),
+    page(lengths, rest),
+  ]);
+}
+
+/** With what their head says of them, where that is wrong. */
+const FORMS: readonly (readonly [form: string, version: number, flags: number, said?: readonly number[]])[] =
+  [
+    ["the oldest notes", 2, 0],
+    ["the oldest notes, stuffed", 2, STUFFED],
+    ["older notes", 3, 0],
+    ["older notes, stuffed", 3, STUFFED | EXTENDED],
+    ["older notes that only say that they are stuffed", 3, 0, [3, 0, STUFFED]],
+    ["new notes", 4, EXTENDED | FOOTED],
+    ["new notes, stuffed", 4, STUFFED],
+    ["new notes with lengths as in older ones", 3, 0, [4, 0, 0]],
+  ];
+
+const asItIs = (bytes: Buffer) => bytes;
+
+/** With how to read them plainly. */
+const COVERED: readonly (readonly [
+  name: string,
+  type: string,
+  made: (covers: Buffer[]) => Buffer,
+  read: (bytes: Buffer) => Buffer,
+])[] = [
+  ...FORMS.map(
+    ([form, version, flags, said = [version, 0, flags]]) =>
+      [
+        form,
+        "audio/mpeg",
+        (covers: Buffer[]) => {
+          const pictures = covers.map((cover): [string, Buffer] => [
+            "APIC",
+            Buffer.concat([Buffer.from("\0image/jpeg\0\x03Cover\0"), cover]),
+          ]);
+          const place: [string, string] = ["TXXX", `\x01\xff\xfe${wide("location")}\0\0\xff\xfe${PLACE}`];
+          const notes = id3(version, flags, ["COMM", WORDS], ...pictures, place, ["TIT2", SONG]);
+          notes.set(said, 3);
+          return notes;
+        },
+        flags & STUFFED ? unstuffed : asItIs,
+      ] as const,
+  ),
+  [
+    "FLAC",
+    "audio/flac",
+    (covers) =>
+      Buffer.concat([
+        Buffer.from("fLaC"),
+        block(4, texts(`COMMENT=${WORDS}`, `LOCATION=${PLACE}`)),
+        ...covers.map((cover) => block(6, "\0\0\0\x03image/jpeg", cover)),
+        block(132, texts(SONG)),
+      ]),
+    asItIs,
+  ],
+  [
+    "M4A",
+    "audio/mp4",
+    (covers) => {
+      const pictures = box("covr", ...covers.map((cover) => box("data", "\0\0\0\x0d\0\0\0\0", cover)));
+      const list = box("ilst", box("\xa9cmt", WORDS), pictures, box("\xa9nam", SONG));
+      return Buffer.concat([box("ftyp", "M4A "), box("moov", box("udta", box("meta", "\0\0\0\0", list)))]);
+    },
+    asItIs,
+  ],
+  [
+    "Ogg",
+    "audio/ogg",
+    (covers) => {
+      const pictures = covers.map((cover) => {
+        const whole = Buffer.concat([Buffer.from("\0\0\0\x03image/jpeg"), cover]);
+        return `METADATA_BLOCK_PICTURE=${whole.toString("base64")}`;
+      });
+      return ogg(Buffer.concat([Buffer.from("OpusTags"), texts(`COMMENT=${WORDS}`, ...pictures, SONG)]));
+    },
+    (bytes) => {
+      const pages = bytes.toString("latin1").split("OggS").slice(2);
+      const piece = pages.map((page) => page.slice(23 + page.charCodeAt(22))).join("");
+      return Buffer.concat(
+        piece.split("PICTURE=").map((part, index) => Buffer.from(part, index > 0 ? "base64" : "latin1")),
+      );
+    },
+  ],
+];
+
+test.each(COVERED)(
+  "covers lose their place, and are still to be seen: %s",
+  async (_name, type, made, read) => {
+    const covers = await Promise.all([photo().jpeg().toBuffer(), photo().png().toBuffer()]);
+    const before = made(covers);
+    const after = await cleaned(type, new Uint8Array(before));
+    expect(after).toHaveLength(before.length);
+    expect(read(before).includes(PLACE)).toBe(true);
+    const plain = read(after);
+    expect(plain.includes(PLACE)).toBe(false);
+    for (const cover of covers) {
+      const found = plain.subarray(plain.indexOf(cover.subarray(0, 3)));
+      expect(await look(found)).toEqual(await look(cover));
+    }
+    for (const kept of [WORDS, SONG]) expect([kept, after.includes(kept)]).toEqual([kept, true]);
+    for (let length = 0; length < before.length; length += 97) {
+      expect(await cleaned(type, new Uint8Array(before.subarray(0, length)))).toHaveLength(length);
+    }
+  },
+);
 
 test("what is changed in an Ogg has a right checksum", async () => {
   const after = await cleaned("audio/ogg", new Uint8Array(OGG));

@@ -6,18 +6,15 @@ import { startsWith } from "../../../contract/pictures/letters";
 import { SNIFFED_BYTES, sniffAttachmentMime } from "../file-types";
 import { boxedPicturePatches } from "./boxed-picture";
 import { boxedSoundPatches } from "./boxed-sound";
+import { REBUILT_PICTURES } from "./covers";
 import { filmPatches } from "./film";
 import { flacPatches } from "./flac";
-import { cleanGif } from "./gif";
-import { cleanJpeg } from "./jpeg";
 import { mp3Patches } from "./mp3";
 import { oggPatches } from "./ogg";
 import { type Patch, patchedParts, readBytes } from "./patches";
-import { cleanPng } from "./png";
 import { tiffPatches } from "./tiff";
 import { wavPatches } from "./wav";
 import { webmPatches, webmSoundPatches } from "./webm";
-import { cleanWebp } from "./webp";
 
 /** Null where there is nothing to take out. */
 type Cleaner = (file: Blob) => Promise<BlobPart[] | null>;
@@ -37,10 +34,7 @@ const patched =
   };
 
 const CLEANERS: ReadonlyMap<string, Cleaner> = new Map([
-  ["image/jpeg", rebuilt(cleanJpeg)],
-  ["image/png", rebuilt(cleanPng)],
-  ["image/webp", rebuilt(cleanWebp)],
-  ["image/gif", rebuilt(cleanGif)],
+  ...Array.from(REBUILT_PICTURES, ([type, clean]) => [type, rebuilt(clean)] as const),
   ["image/avif", patched(boxedPicturePatches)],
   ["image/heic", patched(boxedPicturePatches)],
   ["video/mp4", patched(filmPatches)],

@@ -45,6 +45,8 @@ export function ProfileRelation({ name, relation, view, busy, act, onView }: Pro
   return (
     <div>
       <button
+        // Whoever accepts by two clicks doesn't want to remove them.
+        key={connection}
         type="button"
         className={connection === "received" ? "button small" : "button secondary small"}
         title={connection === "sent" ? "Cancel request" : undefined}

@@ -71,7 +71,7 @@ function DeleteForm({ email, hasPassword, onCancel }: DeleteAccountCardProps & {
         setLeftover(error instanceof LeftoverError);
         throw error;
       }
-      leaveLastWord("Your Vantro account was deleted, and this computer has erased its copy.");
+      leaveLastWord(`The account of ${email} was deleted, and this computer has erased its copy.`);
       await finishSignOut();
     });
   if (isLeftover) {

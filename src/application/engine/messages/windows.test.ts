@@ -244,8 +244,13 @@ test("the service's greeting leaves what is being opened alone, and loads what c
   await openConversation(engine, "a");
   await vi.waitFor(() => expect(pages()).toBe(2));
   const opening = window("a")?.opening;
+  // They stand at the end of what they have.
+  await vi.waitFor(() => expect(readingPlace(engine).isReady).toBe(true));
+  setReadingLatest(engine, "a", true);
 
   const missed = Array.from({ length: 60 }, (_, at) => at + 23);
+  const counts = { last: null, lastMain: null, readUpTo: 22, unread: 60, mentions: 0 };
+  engine.answers["GET /v2/messages/summary"] = { conversations: [{ conversationId: "a", ...counts }] };
   engine.answers["GET /v2/conversations/a/messages"] = ({ route }: { route: string }) =>
     route.includes("before=23") ? pageOf("a", [20, 21, 22], true) : pageOf("a", missed, true);
   await expect.poll(() => Promise.resolve(hello()).then(() => window("a")?.historyReady)).toBe(true);
@@ -254,6 +259,7 @@ test("the service's greeting leaves what is being opened alone, and loads what c
     ["20", "21", "22", "23"],
     4,
   ]);
+  expect(window("a")?.unreadAfter).toBe(22);
 
   const opened = openConversation(engine, "b");
   await hello();

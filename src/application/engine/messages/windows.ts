@@ -19,7 +19,7 @@ import { untilAnswered } from "../connection/until-answered";
 import { type Engine, type EngineArea, engineMemory } from "../engine";
 import { conversationSummary } from "../reading/conversation-summaries";
 import { readingPlace } from "../reading/reading-place";
-import { summariesLoaded } from "../reading/summary-sync";
+import { summariesLoaded, syncSummaries } from "../reading/summary-sync";
 import { firstPage, isPreview, loadPage, moveWindow, serverPlace, windowVersion } from "./first-page";
 import { fetchHistory, HISTORY_PAGE_SIZE, type HistoryRange, notAvailable, storedCopies } from "./history";
 import { keepUnsentBehind } from "./message-status";
@@ -93,10 +93,22 @@ export function loadMissing(engine: Engine): Promise<void> {
   const load = async () => {
     const isMissing = id !== null && engine.state.get().messages[id]?.historyReady === false;
     if (!isMissing || own.openings !== opening) return;
-    await loadLatest(engine, id);
+    await markMissed(engine, id);
+    await loadLatest(engine, id).finally(() => {
+      // Without it, one reads on in what is there.
+      if (own.openings === opening) readingPlace(engine).isReady = true;
+    });
     void syncCalls(engine, id);
   };
   return own.firstLoads.join(`${opening}`, () => untilAnswered(engine, load).catch(() => {}));
+}
+
+/** What isn't there yet hasn't been read, even by whoever stands at the end: a line is to stand above it. */
+async function markMissed(engine: Engine, id: string): Promise<void> {
+  Object.assign(readingPlace(engine), { atLatest: false, isReady: false });
+  await syncSummaries(engine);
+  const { unread, readUpTo } = await conversationSummary(engine, id);
+  changeWindow(engine, id, (window) => ({ ...window, unreadAfter: unread > 0 ? readUpTo : null }));
 }
 
 /** Whoever comes back gets the newest messages first. */

@@ -3,7 +3,7 @@ import { Download, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { useText } from "../../../i18n/text";
 import { StepHeading } from "../../account/step-heading";
-import { useLeaveGuard } from "../../navigation/leaving";
+import { useLeaveGuard } from "../../navigation/page-hold";
 import { CopyButton } from "../../ui/copy";
 import { offerFile } from "../../ui/offer-file";
 import "./recovery-key-reveal.css";

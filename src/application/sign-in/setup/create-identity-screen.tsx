@@ -2,7 +2,7 @@ import { useText } from "../../../i18n/text";
 import { authErrorText } from "../../account/auth-error-text";
 import { createIdentityAndRegister, type NewIdentity } from "../../account/keys/enrolment";
 import { StepHeading } from "../../account/step-heading";
-import { useLeaveGuard } from "../../navigation/leaving";
+import { useLeaveGuard } from "../../navigation/page-hold";
 import { useAction } from "../../ui/data/action";
 import { Form, SubmitButton, TextLinkButton } from "../../ui/forms/forms";
 import type { SetupWayProps } from "./setup-way";

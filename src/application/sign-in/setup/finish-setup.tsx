@@ -6,7 +6,7 @@ import { useState } from "react";
 import { useText } from "../../../i18n/text";
 import { authErrorText } from "../../account/auth-error-text";
 import { StepHeading } from "../../account/step-heading";
-import { useLeaveGuard } from "../../navigation/leaving";
+import { useLeaveGuard } from "../../navigation/page-hold";
 import { useAction } from "../../ui/data/action";
 import { ErrorBanner, TextLinkButton } from "../../ui/forms/forms";
 import { RecoveryKeyReveal } from "../recovery/recovery-key-reveal";

@@ -1,5 +1,6 @@
 import { type ReactNode, useCallback, useContext, useEffect, useState } from "react";
-import { askBeforeLeaving, holdPage, type LeaveQuestion } from "../../navigation/leaving";
+import { askBeforeLeaving, type LeaveQuestion } from "../../navigation/leaving";
+import { holdPage } from "../../navigation/page-hold";
 import { DialogFrame } from "./dialog-frame";
 import { DialogQuestions } from "./leaving-dialogs";
 

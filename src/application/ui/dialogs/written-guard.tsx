@@ -1,6 +1,7 @@
 /** Has people asked before they leave what they have written or chosen within an element, and have neither put back nor sent. */
 import { type ReactNode, type RefObject, useEffect, useEffectEvent, useRef } from "react";
-import { askBeforeLeaving, holdPage, type LeaveQuestion } from "../../navigation/leaving";
+import { askBeforeLeaving, type LeaveQuestion } from "../../navigation/leaving";
+import { holdPage } from "../../navigation/page-hold";
 import { isAtWork } from "../data/action";
 import { useLeaveQuestion } from "./unsaved-changes";
 import { type WatchedFields, watchFields } from "./written-fields";

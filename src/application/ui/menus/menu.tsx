@@ -128,8 +128,8 @@ export function PopupMenu(props: PopupMenuProps) {
         </div>
         {entries.map((entry, index) => (
           <Entry
-            // biome-ignore lint/suspicious/noArrayIndexKey: the entries of an open menu keep their places
-            key={index}
+            // Others may come or go while it is open, and the focus stays at its own.
+            key={menuItem(entry)?.label ?? index}
             entry={entry}
             open={submenu?.index === index}
             takesFocus={lastOpened === index}

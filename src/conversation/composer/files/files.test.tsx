@@ -2,7 +2,7 @@ import { act, cleanup, createEvent, fireEvent, render, screen } from "@testing-l
 import { expect, it, vi } from "vitest";
 import { ApiError } from "../../../application/api/api";
 import { restoreUnsentTexts } from "../../../application/engine/unsent-texts";
-import { isPageHeld } from "../../../application/navigation/leaving";
+import { isPageHeld } from "../../../application/navigation/page-hold";
 import type { ExpressionPickerProps } from "../../../expressions/expression-picker";
 import { getTransferManager } from "../../../media/transfers/transfer-manager";
 import { makeEngine } from "../../../testing/engine";

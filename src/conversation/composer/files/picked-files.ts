@@ -1,7 +1,8 @@
 /** The files that wait in a composer to be sent with its text. */
 import { useMemo, useState, useSyncExternalStore } from "react";
+import { holdPageFor } from "../../../application/account/account-hold";
 import { type Engine, engineMemory } from "../../../application/engine/engine";
-import { holdPage } from "../../../application/navigation/leaving";
+import { parseRoute } from "../../../application/navigation/routes";
 import { getPreferences } from "../../../application/preferences/prefs";
 import { useEngine } from "../../../application/state/engine-context";
 import { Listeners } from "../../../application/state/listeners";
@@ -74,8 +75,8 @@ class WaitingFiles {
 
   readonly subscribe = this.listeners.subscribe;
 
-  areAny(): boolean {
-    return [...this.places.values()].some((waiting) => waiting.length > 0);
+  areAny(isThere: (place: string) => boolean): boolean {
+    return [...this.places].some(([place, waiting]) => waiting.length > 0 && isThere(place));
   }
 
   in(place: string): readonly WaitingFile[] {
@@ -94,7 +95,10 @@ class WaitingFiles {
 
 const waitingFiles = engineMemory((engine) => {
   const store = new WaitingFiles();
-  holdPage(() => !engine.live.aborted && store.areAny());
+  const isOpenThread = (place: string) => parseRoute(window.location.pathname).threadRoot === place;
+  holdPageFor(engine, ({ conversations }) =>
+    store.areAny((place) => place in conversations || isOpenThread(place)),
+  );
   return store;
 });
 

@@ -1,9 +1,11 @@
 /** The members of a group or a channel, in the groups of their community. */
+
 import { useCallback, useMemo } from "react";
 import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import type { KnownUser } from "../../../application/state/app-state";
 import { shallowEqual, useAppState } from "../../../application/state/engine-context";
 import { selector } from "../../../application/state/selector";
+import { Facts } from "../../../application/ui/facts";
 import { GroupedList, type RowGroup } from "../../../application/ui/lists/long-list";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { type MemberDisplayInfo, useCommunityMemberDisplay } from "../../../community/members/member-display";
@@ -120,7 +122,7 @@ function describeGroup(group: MemberGroup, text: Translate): RowGroup<Member> {
         <IdentityGlyph kind={key === "bots" ? "bot" : glyph} size={14} />
       )}
       <span>
-        <bdi>{label}</bdi> — {count}
+        <Facts of={[label, count]} between=" — " />
       </span>
     </h2>
   );

@@ -1,6 +1,6 @@
 /** The address through which outside programs post to the page's feed. It shows once, right after it was made. */
 import { RefreshCw, Rss, Trash2 } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { Fragment, useEffect, useRef, useState } from "react";
 import { createLobbyFeed, deleteLobbyFeed } from "../../../application/api/lobby-api";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
@@ -68,7 +68,8 @@ export function FeedUrlPanel({
       {question && <p role="alert">{question.text}</p>}
       <div ref={actions} className="feed-url-panel-actions">
         {question ? (
-          <>
+          // Buttons of their own: a second click isn't the answer.
+          <Fragment key={asked}>
             <button type="button" className="button secondary small" onClick={() => setAsked(null)}>
               Keep it
             </button>
@@ -80,7 +81,7 @@ export function FeedUrlPanel({
             >
               {question.yes}
             </button>
-          </>
+          </Fragment>
         ) : feed ? (
           <>
             <button
