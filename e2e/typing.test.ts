@@ -12,7 +12,7 @@ import { appForFile } from "./start-app";
 
 const service = await serviceForFile();
 const ben = await newPerson(service, "Ben");
-const community = await newCommunity(service, ben);
+const community = await newCommunity(service, ben, "Cleo");
 const general = community.channels.general ?? "";
 const { page } = await appForFile({ service, prepare });
 
@@ -212,6 +212,28 @@ test("whoever opens a thread writes in it, and is asked before the words go with
   await press(page, "Close panel");
   await press(page, "Discard");
   await reply.waitFor({ state: "detached" });
+});
+
+test("what is written to a thread or to a person waits until they are there", async () => {
+  await box.fill("");
+  const slow = (path: string) => service.trouble({ kind: "delay", ms: 400, path });
+  slow(`/v2/conversations/${general}/message-collections`);
+  await pressTool("Reply in thread");
+  await page.keyboard.type("I do");
+  const reply = page.getByRole("textbox", { name: "Reply in thread" });
+  await expect.poll(() => reply.inputValue()).toBe("I do");
+  await reply.fill("");
+  await press(page, "Close panel");
+
+  await page.keyboard.press("Control+k");
+  await page.keyboard.type("Cleo");
+  await dialog.getByRole("option", { name: /^Cleo/ }).waitFor();
+  slow("/v1/conversations/dm");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("Just you");
+  await expect.poll(() => page.getByRole("textbox", { name: "Message Cleo" }).inputValue()).toBe("Just you");
+  await page.locator(".rail").getByRole("button", { name: "Makers" }).click();
+  expect(await box.inputValue()).toBe("");
 });
 
 test("a screen without a message box has the focus itself, and its controls follow", async () => {

@@ -3,9 +3,7 @@ import { UsersRound } from "lucide-react";
 import { useCallback } from "react";
 import type { UserSummary } from "../../contract/people/people-records";
 import { resolveFederatedAddress, searchUsers } from "../application/api/people-api";
-import { openDirectConversation } from "../application/engine/conversations";
 import type { Engine } from "../application/engine/engine";
-import { navigateTo } from "../application/navigation/routes";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import { describeWith, failWith, ReadableError } from "../application/readable-error";
 import { useAppState, useCommunityChannelsEnabled, useEngine } from "../application/state/engine-context";
@@ -15,6 +13,7 @@ import { ChoiceList } from "../application/ui/lists/choice-list";
 import { PERSON, type Person, peopleGroup } from "../community/pickers/person-choice";
 import { classifyPeopleQuery, normalizeFederatedAddress } from "../people/people-query";
 import { findUserByPhone } from "../people/privacy";
+import { writeTo } from "../people/write-to";
 
 const PHONE_FORM = "Phone numbers start with + and the country code, for example +44 20 7946 0000.";
 
@@ -29,12 +28,7 @@ export default function NewMessageDialog({ onClose }: { onClose: () => void }) {
       peopleGroup(await findPeople(engine, query, federated).catch(failWith("Search failed"))),
     [engine, federated],
   );
-  const open = ({ id }: Person) =>
-    opening.run(async () => {
-      const conversationId = await openDirectConversation(engine, id);
-      onClose();
-      navigateTo({ section: "dms", conversationId });
-    });
+  const open = ({ id }: Person) => opening.run(() => writeTo(engine, id, onClose));
   return (
     <ModalDialog title="New message" onClose={onClose}>
       <ChoiceList

@@ -25,7 +25,7 @@ export function useStrayTyping(field: RefObject<Field | null>, takenKey: () => s
   useLayoutEffect(
     () => () => {
       const isFocused = field.current !== null && document.activeElement === field.current;
-      // Such as that of a poll, which goes with it.
+      // Such as one that goes with it.
       const isCovered = dialogFocusStack.length > 0;
       // Else its person has gone to another place.
       if ((isFocused || isCovered) && window.location.pathname === address) breakOffTyping();
@@ -59,6 +59,9 @@ let address = "";
 let isWritingOn = false;
 /** Letters were typed at a control, where no message box is in reach. */
 let isTypedAtControl = false;
+let typedAt = 0;
+/** Whoever presses a key after such a pause wants something of the control, and presses it again. */
+const PAUSE_MS = 2000;
 
 /** For what somebody is led to, to read on from there. */
 export function focusForReading(element: HTMLElement): void {
@@ -112,7 +115,7 @@ export function isFieldInUse(): boolean {
 let next: ReturnType<typeof setTimeout> | undefined;
 
 /** Once whatever was pressed has done its work: it may have opened a dialog, or be gone. */
-function goOnSoon(): void {
+export function offerMessageBox(): void {
   clearTimeout(next);
   next = setTimeout(() => {
     const { activeElement, body } = document;
@@ -152,7 +155,7 @@ for (const name of ["pointerup", "pointercancel", "dragend"]) {
     name,
     () => {
       press = null;
-      goOnSoon();
+      offerMessageBox();
     },
     early,
   );
@@ -179,7 +182,7 @@ document.addEventListener(
     if (target !== offered) offered = null;
     const used = places.find(({ field }) => field.current === target);
     if (used) places = [...places.filter((place) => place !== used), used];
-    goOnSoon();
+    offerMessageBox();
   },
   early,
 );
@@ -190,7 +193,7 @@ document.addEventListener(
     // Somebody else has closed the field in the middle of a word, whatever it was for.
     const isTaken = isWritingOn && target instanceof Element && takesText(target) && document.hasFocus();
     if (isTaken && window.location.pathname === address) breakOffTyping();
-    goOnSoon();
+    offerMessageBox();
   },
   early,
 );
@@ -199,7 +202,11 @@ window.addEventListener("keydown", (event) => {
   const element = document.activeElement;
   if (!element || event.defaultPrevented || takesText(element)) return;
   // The end of a word or of a sentence, not a press.
-  if (isTypedAtControl && (event.key === " " || event.key === "Enter")) event.preventDefault();
+  if (isTypedAtControl && (event.key === " " || event.key === "Enter")) {
+    event.preventDefault();
+    isTypedAtControl = event.timeStamp - typedAt < PAUSE_MS;
+  }
+  typedAt = event.timeStamp;
   if (!isWriting(event) || (event.key === " " && !isLeftBehind(element))) return;
   const place = writingPlaceFor(element);
   if (place) place.field.current?.focus({ preventScroll: true });

@@ -1,5 +1,5 @@
 /** The foot of a conversation and of a thread: the field in which messages are written, or why there is none. */
-import type { ReactNode } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { PostingHold } from "../../application/messages/posting-rules";
 import { RulesAgreeBar } from "../../discovery/rules/rules-agree-bar";
@@ -8,20 +8,37 @@ import { ClosedComposer } from "./closed-composer";
 import { ComposerHoldBar, LockedNote } from "./closed-notes";
 import { MessageForm } from "./message-form";
 import { usePostingAbilities } from "./posting-abilities";
+import { type SendShared, ShareDialog, type ShareKind } from "./share-dialog";
 import type { MessageFormProps } from "./use-message-form";
 import "./composer.css";
 
-export type ComposerProps = Omit<MessageFormProps, "posting">;
+export type ComposerProps = Omit<MessageFormProps, "posting" | "sharing" | "isReopened">;
 
 export function Composer(props: ComposerProps) {
   const { conversation, threadRoot } = props;
   const posting = usePostingAbilities(conversation);
   const note = useClosedNote(conversation, posting.hold);
-  if (!note) return <MessageForm {...props} key={threadRoot ?? conversation.id} posting={posting} />;
+  const [shared, setShared] = useState<ShareKind | null>(null);
+  const send = useRef<SendShared>(null);
+  const wasClosed = useRef(false);
+  wasClosed.current ||= note !== null;
   return (
-    <ClosedComposer conversationId={conversation.id} threadRoot={threadRoot}>
-      {note}
-    </ClosedComposer>
+    <>
+      {note ? (
+        <ClosedComposer conversationId={conversation.id} threadRoot={threadRoot}>
+          {note}
+        </ClosedComposer>
+      ) : (
+        <MessageForm
+          {...props}
+          key={threadRoot ?? conversation.id}
+          posting={posting}
+          sharing={{ open: setShared, send }}
+          isReopened={wasClosed.current}
+        />
+      )}
+      {shared && <ShareDialog kind={shared} send={send} onClose={() => setShared(null)} />}
+    </>
   );
 }
 

@@ -10,7 +10,6 @@ interface MessageFieldProps {
   label: string;
   placeholder: string;
   value: string;
-  disabled: boolean;
   enterToSend: boolean;
   /** Their lists belong to this field. */
   mentions: Mentions;
@@ -22,7 +21,7 @@ interface MessageFieldProps {
 }
 
 export function MessageField(props: MessageFieldProps) {
-  const { field, label, placeholder, value, disabled, enterToSend, mentions, commands } = props;
+  const { field, label, placeholder, value, enterToSend, mentions, commands } = props;
   const { candidates, index, listId, closeIfLeft } = mentions;
   const named = candidates.length > 0 ? { listId, optionId: optionId(listId, index) } : commands.highlighted;
   const paste = (event: ClipboardEvent) => {
@@ -46,7 +45,6 @@ export function MessageField(props: MessageFieldProps) {
       autoCapitalize="sentences"
       spellCheck
       enterKeyHint={enterToSend ? "send" : "enter"}
-      disabled={disabled}
       value={value}
       onValue={props.onValue}
       onKeyDown={props.onKeyDown}

@@ -6,13 +6,14 @@ import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { isTypingBrokenOff } from "../../application/ui/broken-off-typing";
 import { dialogFocusStack, openMenus } from "../../application/ui/focus";
-import { isFieldInUse } from "../../application/ui/stray-typing";
+import { isFieldInUse, offerMessageBox } from "../../application/ui/stray-typing";
 import { type Commands, useCommands } from "./commands";
 import { type PickedFiles, usePickedFiles } from "./files/picked-files";
 import { type FilePreparation, useFilePreparation } from "./files/use-file-preparation";
 import { type Mentions, useMentions } from "./mentions/mention-suggestions";
 import type { MentionableRole } from "./mentions/mentions";
 import type { PostingAbilities } from "./posting-abilities";
+import type { Sharing } from "./share-dialog";
 import { typeInto } from "./type-into";
 import { type Outgoing, useOutgoing } from "./use-outgoing";
 import { useSendMessage } from "./use-send-message";
@@ -37,6 +38,9 @@ export interface MessageFormProps {
   dropped?: readonly File[];
   onDroppedTaken?: () => void;
   posting: PostingAbilities;
+  sharing: Sharing;
+  /** Nobody could write here for a while. */
+  isReopened: boolean;
 }
 
 export interface MessageForm {
@@ -100,7 +104,7 @@ export function useMessageForm(props: MessageFormProps, isRecording: boolean): M
     setTyping(engine, conversationId, false);
     mentions.closeIfLeft();
   };
-  useFocus(field, props, isRecording || preparation.running !== null);
+  useFocus(field, props, isRecording);
   useStrayWords(field);
   useDroppedFiles(props, addFiles);
   useEffect(() => () => setTyping(engine, conversationId, false), [engine, conversationId]);
@@ -118,17 +122,22 @@ export function useMessageForm(props: MessageFormProps, isRecording: boolean): M
 }
 
 /** The field has the focus whenever the user has come to write: when it opens, for an answer, and after a send. */
-function useFocus(field: MessageForm["field"], { replyTo }: MessageFormProps, isAway: boolean): void {
+function useFocus(
+  field: MessageForm["field"],
+  { replyTo, isReopened }: MessageFormProps,
+  isAway: boolean,
+): void {
   useEffect(() => {
     // Who comes back to a draft goes on at its end.
     const end = field.current?.value.length ?? 0;
     field.current?.setSelectionRange(end, end);
-    // It may open under a dialog, or under somebody who is writing elsewhere: in the conversation beside a thread, or in a
-    // search while a channel is unlocked.
+    // They have gone on meanwhile, and the next Enter isn't for the old draft.
+    if (isReopened) return offerMessageBox();
+    // It may open under a dialog, or a thread under somebody who is writing in the conversation beside it.
     const isCovered = dialogFocusStack.length > 0 || openMenus.size > 0;
     const isTaken = isCovered || isFieldInUse() || isTypingBrokenOff();
     if (!isTaken && window.matchMedia(MOUSE_QUERY).matches) field.current?.focus({ preventScroll: true });
-  }, [field]);
+  }, [field, isReopened]);
   const answered = replyTo?.id;
   const answeredBefore = useRef(answered);
   useEffect(() => {

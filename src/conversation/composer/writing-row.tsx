@@ -1,6 +1,6 @@
 /** The text field between what can be added to it and the button that sends it. */
 import { ArrowUp, AtSign, Mic } from "lucide-react";
-import { type KeyboardEvent, useEffect, useState } from "react";
+import { type KeyboardEvent, useEffect, useImperativeHandle, useState } from "react";
 import { usePreferences } from "../../application/preferences/prefs";
 import { useText } from "../../i18n/text";
 import { pickVoiceRecordingMime } from "../../media/voice/voice-rules";
@@ -16,7 +16,7 @@ interface WritingRowProps extends MessageFormProps {
 }
 
 export function WritingRow(props: WritingRowProps) {
-  const { conversation, title, replyTo, onCancelReply, threadRoot, posting, form } = props;
+  const { conversation, title, replyTo, onCancelReply, threadRoot, posting, sharing, form } = props;
   const { type } = conversation;
   const { abilities } = posting;
   const { field, text, writing, preparation, outgoing, mentions, commands } = form;
@@ -25,6 +25,10 @@ export function WritingRow(props: WritingRowProps) {
   const isBusy = preparation.running !== null;
   const isTall = useOwnRow(field, text);
 
+  useImperativeHandle(sharing.send, () => (rich) => {
+    field.current?.focus();
+    void outgoing.sendRich(rich);
+  });
   const pressKey = (event: KeyboardEvent) => {
     if (commands.takeKey(event) || mentions.takeKey(event)) return;
     if (event.key === "Escape" && replyTo) {
@@ -42,21 +46,12 @@ export function WritingRow(props: WritingRowProps) {
   const name = type === "CHANNEL" ? `#${title}` : title;
   return (
     <div className={isTall ? "composer-row tall" : "composer-row"}>
-      <AttachMenu
-        abilities={abilities}
-        disabled={isBusy}
-        onFiles={form.addFiles}
-        onRich={(rich) => {
-          field.current?.focus();
-          void outgoing.sendRich(rich);
-        }}
-      />
+      <AttachMenu abilities={abilities} disabled={isBusy} onFiles={form.addFiles} onShare={sharing.open} />
       <MessageField
         field={field}
         label={threadRoot ? "Reply in thread" : `Message ${title}`}
         placeholder={threadRoot ? texts("composer_thread") : texts("composer_message", { name })}
         value={text}
-        disabled={isBusy}
         enterToSend={enterToSend}
         mentions={mentions}
         commands={commands}

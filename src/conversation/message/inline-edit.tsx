@@ -3,6 +3,7 @@ import { type FormEvent, type KeyboardEvent, useRef, useState } from "react";
 import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
 import { editMessage } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { useLeaveGuard } from "../../application/navigation/page-hold";
 import { useEngine } from "../../application/state/engine-context";
 import { WordsField, WordsFieldNote } from "../../application/ui/forms/words-field";
 import { CharacterMeter } from "../composer/character-meter";
@@ -21,6 +22,7 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
     const left = unfinishedEdits(engine).get(message.id);
     return left?.message.text === message.text ? left.text : message.text;
   });
+  useLeaveGuard(text.trim() !== message.text);
   const isSavable = text.trim() !== "" && text.trim().length <= LONGEST_TEXT;
   const keep = (written: string, isSaved = false) =>
     unfinishedEdits(engine).set(message.id, { text: written, message, isSaved });

@@ -2,10 +2,8 @@
  * What was being written in a message's place when its field went away. An edit that is refused shows the words of before
  * again; the new ones are still here then.
  */
-import { holdPageFor } from "../../application/account/account-hold";
 import { type Engine, engineMemory } from "../../application/engine/engine";
 import type { LocalMessage } from "../../application/messages/local-message";
-import type { AppState } from "../../application/state/app-state";
 
 interface UnfinishedEdit {
   text: string;
@@ -15,23 +13,12 @@ interface UnfinishedEdit {
 }
 
 /** By the message. */
-export const unfinishedEdits = engineMemory((engine) => {
-  const edits = new Map<string, UnfinishedEdit>();
-  holdPageFor(engine, (state) => [...edits.values()].some((edit) => isPossible(state, edit) && isOpen(edit)));
-  return edits;
-});
-
-const isOpen = ({ text, message, isSaved }: UnfinishedEdit) => !isSaved && text !== message.text;
-
-/** A message that is deleted or was rewritten elsewhere takes no more of it. */
-function isPossible({ conversations, messages }: AppState, { message }: UnfinishedEdit): boolean {
-  const { id, conversationId } = message;
-  const current = messages[conversationId]?.items.find((other) => other.id === id) ?? message;
-  return conversationId in conversations && !current.deleted && current.text === message.text;
-}
+export const unfinishedEdits = engineMemory(() => new Map<string, UnfinishedEdit>());
 
 /** The words that their messages haven't got. */
 export function editedWordsIn(engine: Engine, conversationId: string): string[] {
-  const edits = [...unfinishedEdits(engine).values()].filter(isOpen);
-  return edits.filter(({ message }) => message.conversationId === conversationId).map(({ text }) => text);
+  return [...unfinishedEdits(engine).values()]
+    .filter(({ message, isSaved }) => message.conversationId === conversationId && !isSaved)
+    .filter(({ message, text }) => text.trim() !== message.text)
+    .map(({ text }) => text);
 }

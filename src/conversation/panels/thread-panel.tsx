@@ -5,6 +5,7 @@ import { isFollowed, markThreadSeen, setFollowed } from "../../application/engin
 import { compareMessages } from "../../application/messages/local-message";
 import { onJumpToMessage } from "../../application/navigation/jump-to-message";
 import { useAppState, useEngine } from "../../application/state/engine-context";
+import { TypedAhead } from "../../application/ui/dialogs/typed-ahead";
 import { EmptyState } from "../../application/ui/empty-state";
 import { ClosedComposer } from "../composer/closed-composer";
 import { ClosedNote } from "../composer/closed-note";
@@ -95,8 +96,17 @@ function FollowButton({ rootId }: { rootId: string }) {
   );
 }
 
+const isReplying = (focused: Element) => focused.matches(".thread-panel .composer-field");
+
 function NoThread({ collection: { loading, error } }: { collection: MessageCollectionView }) {
-  if (loading) return <MessagesSkeleton />;
+  if (loading) {
+    return (
+      <>
+        <TypedAhead isThere={isReplying} />
+        <MessagesSkeleton />
+      </>
+    );
+  }
   return (
     <EmptyState
       title={

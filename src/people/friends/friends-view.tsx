@@ -3,8 +3,6 @@ import { UserPlus, Users } from "lucide-react";
 import { useState } from "react";
 import type { UserSummary } from "../../../contract/people/people-records";
 import { textFinder } from "../../../contract/text/searching";
-import { openDirectConversation } from "../../application/engine/conversations";
-import { navigateTo } from "../../application/navigation/routes";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { useAction } from "../../application/ui/data/action";
@@ -15,6 +13,7 @@ import { SearchField } from "../../application/ui/forms/search-field";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
 import { useText } from "../../i18n/text";
+import { writeTo } from "../write-to";
 import { AddFriendForm } from "./add-friend-form";
 import { BlockedPeople } from "./blocked-people";
 import { AllFriends, type FriendsPlace, OnlineFriends, PendingRequests } from "./friend-lists";
@@ -54,10 +53,7 @@ export default function FriendsView() {
     },
     ask: question.ask,
     message: ({ id }: UserSummary) => {
-      openDirectConversation(engine, id).then(
-        (conversationId) => navigateTo({ section: "dms", conversationId }),
-        () => engine.notice("error", "Couldn't open that conversation."),
-      );
+      writeTo(engine, id).catch(() => engine.notice("error", "Couldn't open that conversation."));
     },
   };
   const choose = (next: Tab) => {

@@ -4,7 +4,6 @@ import type { ReactNode } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { shortened } from "../../../contract/text/cutting";
 import { textFinder } from "../../../contract/text/searching";
-import { openDirectConversation } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
 import { byRecentActivity } from "../../application/lists/conversation-lists";
 import { conversationDisplayName } from "../../application/lists/conversation-names";
@@ -26,6 +25,7 @@ import { pluralize } from "../../i18n/pluralize";
 import { currentTexts } from "../../i18n/text";
 import { UserAvatar } from "../../people/look/user-avatar";
 import { PersonAvatar } from "../../people/person-summary";
+import { writeTo } from "../../people/write-to";
 import type { FoundChannel, FoundPerson, FoundWorkspace } from "./directory-search";
 import { type Found, fileFinder, type SearchTab } from "./use-search";
 
@@ -170,9 +170,7 @@ function personRow(engine: Engine, person: FoundPerson): SearchRow {
     icon: <PersonAvatar person={{ ...person, displayName: title }} size={28} />,
     title,
     subtitle: <Facts of={[nickname && displayName, `@${username}`]} />,
-    open: async () => {
-      navigateTo({ section: "dms", conversationId: await openDirectConversation(engine, id) });
-    },
+    open: () => writeTo(engine, id),
   };
 }
 

@@ -213,9 +213,10 @@ it("shows how far a video is, and gives everything back without a word when the 
   type("Look");
   press("Enter");
   await screen.findByText("Optimizing video… 40%");
-  expect(field().disabled).toBe(true);
+  // They write on meanwhile.
+  type("And then");
   fireEvent.click(screen.getByRole("button", { name: "Cancel" }));
-  await vi.waitFor(() => expect(field().value).toBe("Look"));
+  await vi.waitFor(() => expect(field().value).toBe("Look\nAnd then"));
   expect(waiting()).toHaveLength(1);
   expect(document.activeElement).toBe(field());
   expect(engine.state.get().notices).toEqual([]);

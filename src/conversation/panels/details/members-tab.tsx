@@ -13,7 +13,7 @@ import { UserDisplayName } from "../../../people/look/user-name";
 import { openProfileCard } from "../../../people/profile/open-profile";
 import { AddPeopleDialog } from "../../groups/add-people-dialog";
 import { RemoveMemberDialog } from "../../groups/remove-member-dialog";
-import { CommunityOwnerBadge, writeTo } from "../members/member-row";
+import { CommunityOwnerBadge, writeOrTell } from "../members/member-row";
 import { type Membership, useConversationMembers } from "../members/use-conversation-members";
 import "./members-tab.css";
 
@@ -148,7 +148,7 @@ function MemberLine({ member, orgId, nickname, onRemove }: MemberLineProps) {
           className="icon-button"
           aria-label={`Message ${displayName}`}
           title="Message"
-          onClick={() => void writeTo(engine, id)}
+          onClick={() => void writeOrTell(engine, id)}
         >
           <MessageCircle size={18} aria-hidden />
         </button>

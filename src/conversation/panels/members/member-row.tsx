@@ -1,9 +1,7 @@
 /** Somebody in the list of members, in the colours of their role, with what can be done from there. */
 import { AtSign, Bot, Hash, MessageCircle, UserRound } from "lucide-react";
 import { memo, useState } from "react";
-import { openDirectConversation } from "../../../application/engine/conversations";
 import type { Engine } from "../../../application/engine/engine";
-import { navigateTo } from "../../../application/navigation/routes";
 import { usePreferences } from "../../../application/preferences/prefs";
 import { describeFailure, errorMessageOr } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
@@ -24,6 +22,7 @@ import { StyledAvatar } from "../../../people/look/user-avatar";
 import { StyledName } from "../../../people/look/user-name";
 import { BotDetailsDialog } from "../../../people/profile/bot-details-dialog";
 import { openProfileCard } from "../../../people/profile/open-profile";
+import { writeTo } from "../../../people/write-to";
 import { isOnline, type Member } from "./member-groups";
 import "./member-row.css";
 
@@ -126,7 +125,7 @@ function MemberMenu({ member, orgId, menu, show, onOpen }: MemberMenuProps) {
     id !== engine.device.userId && {
       label: `Message ${displayName}`,
       icon: MessageCircle,
-      onSelect: () => void writeTo(engine, id),
+      onSelect: () => void writeOrTell(engine, id),
     },
     {
       label: "Copy username",
@@ -153,9 +152,9 @@ async function actAndTell(engine: Engine, step: () => Promise<unknown>): Promise
   }
 }
 
-export async function writeTo(engine: Engine, userId: string): Promise<void> {
+export async function writeOrTell(engine: Engine, userId: string): Promise<void> {
   try {
-    navigateTo({ section: "dms", conversationId: await openDirectConversation(engine, userId) });
+    await writeTo(engine, userId);
   } catch (error) {
     engine.notice("error", errorMessageOr(error, "Couldn't open the conversation."));
   }
