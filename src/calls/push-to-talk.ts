@@ -1,7 +1,7 @@
 /** The key that is held to talk. */
 import { useEffect } from "react";
 import { usePreferences } from "../application/preferences/prefs";
-import { TYPING_SAFE_KEY_PATTERN } from "../application/preferences/shortcuts";
+import { isChord, TYPING_SAFE_KEY_PATTERN } from "../application/preferences/shortcuts";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { isEditableTarget } from "../application/ui/focus";
 import { pushToTalk } from "./own-media";
@@ -18,9 +18,9 @@ export function usePushToTalkKey(): void {
     const release = () => void pushToTalk(engine, false);
     const isLetter = !TYPING_SAFE_KEY_PATTERN.test(pttKey);
     const press = (event: KeyboardEvent) => {
-      if (event.code !== pttKey || (isLetter && isEditableTarget(event.target))) return;
-      // It is held, not typed.
-      if (isLetter) event.preventDefault();
+      if (event.code !== pttKey || (isLetter && (isChord(event) || isEditableTarget(event.target)))) return;
+      // It is held, not typed or pressed.
+      if ([...event.key].length === 1 || event.key === "Enter") event.preventDefault();
       if (!event.repeat) void pushToTalk(engine, true);
     };
     window.addEventListener("keydown", press, { signal, capture: true });

@@ -102,4 +102,10 @@ test("a key that is held down or pressed twice doesn't answer the question that 
   screen.getByRole<HTMLElement>("dialog").querySelector("button")?.focus();
   expect(enter(200)).toBe(false);
   expect(enter(400)).toBe(true);
+  // A field has an old draft, which Enter would send.
+  const field = document.body.appendChild(document.createElement("textarea"));
+  field.focus();
+  expect(enter(200)).toBe(false);
+  expect(enter(400)).toBe(true);
+  field.remove();
 });

@@ -5,8 +5,9 @@
 const CONTROLS = "a, button, input, label, select, summary, textarea";
 
 const PRESSING: ReadonlySet<string> = new Set(["Enter", " "]);
-/** A row that is taken out of a form isn't gone before that is saved. */
+/** What each of them answers. A row that is taken out of a form isn't gone before that is saved. */
 const PRESSED = "a, button:not([data-removes]), summary";
+const SENT = "input, textarea";
 
 /** What browsers count as a double click is only that of a steady hand. */
 const AT_ONCE_MS = 500;
@@ -47,7 +48,8 @@ export function keepDoubleClicksInPlace(): void {
       const isAgain = repeat ? key === "Enter" : PRESSING.has(key) && at - pressedAt < AT_ONCE_MS;
       const isElsewhere = activeElement !== begun?.deref();
       // Held down or pressed twice, a key presses what the focus has gone on to.
-      if (isAgain && isElsewhere && (repeat || activeElement?.matches(PRESSED))) return drop(event);
+      const answering = key === "Enter" ? `${PRESSED}, ${SENT}` : PRESSED;
+      if (isAgain && isElsewhere && (repeat || activeElement?.matches(answering))) return drop(event);
       if (repeat) return;
       begun = activeElement && new WeakRef(activeElement);
       pressedAt = PRESSING.has(key) ? at : Number.NEGATIVE_INFINITY;

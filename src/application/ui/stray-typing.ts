@@ -57,10 +57,9 @@ let last: Element | null = null;
 let address = "";
 /** The last that they did was writing. */
 let isWritingOn = false;
-/** Letters were typed at a control, where no message box is in reach. */
-let isTypedAtControl = false;
-let typedAt = 0;
-/** Whoever presses a key after such a pause wants something of the control, and presses it again. */
+/** When letters were last typed at the focused control, where no message box is in reach. */
+let typedAtControl = Number.NEGATIVE_INFINITY;
+/** After a longer pause, a key is meant for the control again. */
 const PAUSE_MS = 2000;
 
 /** For what somebody is led to, to read on from there. */
@@ -71,7 +70,10 @@ export function focusForReading(element: HTMLElement): void {
 
 function takesText(element: Element): boolean {
   if (element instanceof HTMLInputElement) return !NO_TEXT.includes(element.type);
-  return element.matches('textarea, select, iframe, [contenteditable]:not([contenteditable="false"])');
+  // The list of an opened choice has the focus at its options.
+  return element.matches(
+    'textarea, select, option, iframe, [contenteditable]:not([contenteditable="false"])',
+  );
 }
 
 function isWanted(element: Element): boolean {
@@ -144,7 +146,7 @@ document.addEventListener(
     offered = null;
     address = window.location.pathname;
     isWritingOn = false;
-    isTypedAtControl = false;
+    typedAtControl = Number.NEGATIVE_INFINITY;
     hand = pointerType === "touch" ? "finger" : "mouse";
     press = { isForReading: button === 0 && target instanceof Element && !target.closest(CONTROLS) };
   },
@@ -177,7 +179,7 @@ document.addEventListener(
     wanted.set(target, isWanted(target));
     last = target;
     address = window.location.pathname;
-    isTypedAtControl = false;
+    typedAtControl = Number.NEGATIVE_INFINITY;
     if (takesText(target)) resumeTyping();
     if (target !== offered) offered = null;
     const used = places.find(({ field }) => field.current === target);
@@ -202,13 +204,10 @@ window.addEventListener("keydown", (event) => {
   const element = document.activeElement;
   if (!element || event.defaultPrevented || takesText(element)) return;
   // The end of a word or of a sentence, not a press.
-  if (isTypedAtControl && (event.key === " " || event.key === "Enter")) {
-    event.preventDefault();
-    isTypedAtControl = event.timeStamp - typedAt < PAUSE_MS;
-  }
-  typedAt = event.timeStamp;
+  const isTyping = event.timeStamp - typedAtControl < PAUSE_MS;
+  if (isTyping && (event.key === " " || event.key === "Enter")) event.preventDefault();
   if (!isWriting(event) || (event.key === " " && !isLeftBehind(element))) return;
   const place = writingPlaceFor(element);
   if (place) place.field.current?.focus({ preventScroll: true });
-  else isTypedAtControl ||= event.key !== " " && !element.closest(".menu");
+  else if (event.key !== " " && !element.closest(".menu")) typedAtControl = event.timeStamp;
 });

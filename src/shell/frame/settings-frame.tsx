@@ -31,7 +31,9 @@ export function SettingsFrame({ isPage, label, onClose, children }: SettingsFram
     const closeOnEscape = (event: KeyboardEvent) => {
       // What lies above the window closes first, and a call that was opened over it stays.
       const isCovered = openMenus.size > 0 || dialogFocusStack.some((other) => other !== frame.current);
-      if (event.key === "Escape" && !event.defaultPrevented && !isCovered) close();
+      // From an option, the key closes the open list of a choice.
+      const isTaken = event.defaultPrevented || event.target instanceof HTMLOptionElement;
+      if (event.key === "Escape" && !isTaken && !isCovered) close();
     };
     window.addEventListener("keydown", closeOnEscape);
     return () => window.removeEventListener("keydown", closeOnEscape);

@@ -96,9 +96,12 @@ function itemAfterKey(
   if (isEditableTarget(target) || altKey || ctrlKey || metaKey) return undefined;
   if (key === "Home") return items[0];
   if (key === "End") return items.at(-1);
-  if ([...key].length !== 1 || key === " ") return undefined;
+  if ([...key].length !== 1) return undefined;
+  const letters = spell(key).trimStart();
+  // A space before any letter presses the entry.
+  if (!letters) return undefined;
   const names = items.map((item) => item.ariaLabel ?? item.textContent);
-  return items[rowSpelled(names, index, spell(key)) ?? -1];
+  return items[rowSpelled(names, index, letters) ?? -1];
 }
 
 /**
