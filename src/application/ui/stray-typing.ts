@@ -19,13 +19,13 @@ interface WritingPlace {
 /** The one that was written in last stands last. */
 let places: readonly WritingPlace[] = [];
 
-/** `takenKey` is asked at each key. */
+/** `takenKey` is asked whenever the focus could go on to the field. */
 export function useStrayTyping(field: RefObject<Field | null>, takenKey: () => string | null): void {
   const takenNow = useEffectEvent(takenKey);
   useLayoutEffect(
     () => () => {
       const isFocused = field.current !== null && document.activeElement === field.current;
-      // Such as one that goes with it.
+      // By a dialog, which may go with it.
       const isCovered = dialogFocusStack.length > 0;
       // Else its person has gone to another place.
       if ((isFocused || isCovered) && window.location.pathname === address) breakOffTyping();

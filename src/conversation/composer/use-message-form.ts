@@ -147,7 +147,7 @@ function useFocus(
   useEffect(() => {
     if (!isAway) return;
     return () => {
-      // Disabled or gone meanwhile, it has lost the focus; perhaps the user has gone on elsewhere.
+      // Gone meanwhile, it has lost the focus; perhaps the user has gone on elsewhere.
       if (document.activeElement === document.body) field.current?.focus();
     };
   }, [field, isAway]);
