@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { appReturnPage } from "./social-pages";
 
 test.each([
-  ["?as=anna", "--as anna "],
+  ["?as=anna.b", "--as &quot;anna.b&quot; "],
   ["", ""],
   ["?as=x%22%20%26%26%20reboot", ""],
 ])("the way back from %j names the window that waits, and nothing else", (search, options) => {

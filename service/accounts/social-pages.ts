@@ -37,7 +37,10 @@ export function providerPage(provider: Provider): Answer {
 export function appReturnPage(link: string, { searchParams }: URL): Answer {
   const shown = escaped(link);
   const profile = searchParams.get("as") ?? "";
-  const options = /^[\w-]{1,40}$/.test(profile) ? ["--as", profile] : [];
+  // It comes from outside, and is to be pasted into a terminal.
+  const options = /^[\p{L}\p{N}_][\p{L}\p{N}_. -]{0,80}$/u.test(profile)
+    ? ["--as", `&quot;${profile}&quot;`]
+    : [];
   const start = process.platform === "linux" ? "npm start" : "npm run start:electron";
   const command = [start, "--", ...options, `&quot;${shown}&quot;`].join(" ");
   return page(

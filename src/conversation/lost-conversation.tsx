@@ -4,7 +4,7 @@ import { useEngine } from "../application/state/engine-context";
 import { EmptyState } from "../application/ui/empty-state";
 import { useText } from "../i18n/text";
 import { ClosedComposer, UnsentWords } from "./composer/closed-composer";
-import { editedWordsIn } from "./message/unfinished-edits";
+import { otherWordsIn } from "./message/unfinished-edits";
 import "./conversation-screen.css";
 import "./lost-conversation.css";
 
@@ -16,7 +16,7 @@ interface LostConversationProps {
 export function LostConversation({ conversationId, route }: LostConversationProps) {
   const back = useText()("conv_back");
   const { section, threadRoot } = route;
-  const edited = editedWordsIn(useEngine(), conversationId);
+  const others = otherWordsIn(useEngine(), conversationId);
   return (
     <main className="conversation-screen lost-conversation" aria-label="Lost conversation">
       <EmptyState
@@ -27,9 +27,9 @@ export function LostConversation({ conversationId, route }: LostConversationProp
           {back}
         </button>
       </EmptyState>
-      {edited.length > 0 && (
+      {others.length > 0 && (
         <div className="composer">
-          {edited.map((text) => (
+          {others.map((text) => (
             <UnsentWords key={text} text={text} />
           ))}
         </div>

@@ -1,5 +1,5 @@
 /** Writes a new post of a forum channel. */
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { Conversation } from "../../contract/conversations/conversation-records";
 import { sendText } from "../application/engine/messages/compose";
 import { cleanPostTitle } from "../application/messages/rich/build";
@@ -9,6 +9,7 @@ import { useAction } from "../application/ui/data/action";
 import { FormDialog } from "../application/ui/dialogs/form-dialog";
 import { TextField } from "../application/ui/forms/forms";
 import { TextArea } from "../application/ui/forms/text-area";
+import { useDialogWords } from "./dialog-words";
 import { FORUM_TAGS_MAX, FORUM_TITLE_MAX, joinForumPost } from "./forum-posts";
 import { TagChips } from "./tag-chips";
 
@@ -27,6 +28,8 @@ export function NewForumPostDialog({ conversation, onClose, onPosted }: NewForum
   const [tags, setTags] = useState<readonly string[]>([]);
   const action = useAction(describeFailure);
   const { id, name, guidelines, forumTags } = conversation;
+  const keepWords = useDialogWords(id);
+  useEffect(() => keepWords([title, body].filter(Boolean).join("\n\n")));
 
   const post = () => {
     const cleanTitle = cleanPostTitle(title) ?? "";

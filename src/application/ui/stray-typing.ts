@@ -59,7 +59,7 @@ let address = "";
 let isWritingOn = false;
 /** When letters were last typed at the focused control, where no message box is in reach. */
 let typedAtControl = Number.NEGATIVE_INFINITY;
-/** After a longer pause, a key is meant for the control again. */
+/** After a longer pause, whoever came to the control by keys means it again. */
 const PAUSE_MS = 2000;
 
 /** For what somebody is led to, to read on from there. */
@@ -204,7 +204,8 @@ window.addEventListener("keydown", (event) => {
   const element = document.activeElement;
   if (!element || event.defaultPrevented || takesText(element)) return;
   // The end of a word or of a sentence, not a press.
-  const isTyping = event.timeStamp - typedAtControl < PAUSE_MS;
+  const pause = event.timeStamp - typedAtControl;
+  const isTyping = isLeftBehind(element) ? pause < Number.POSITIVE_INFINITY : pause < PAUSE_MS;
   if (isTyping && (event.key === " " || event.key === "Enter")) event.preventDefault();
   if (!isWriting(event) || (event.key === " " && !isLeftBehind(element))) return;
   const place = writingPlaceFor(element);

@@ -78,7 +78,6 @@ function BanDialog({ orgId, member, onClose }: MemberDialogProps) {
       </p>
       <TextField
         label="Reason (optional)"
-        first
         maxLength={MEMBER_LIMITS.reason}
         value={reason}
         onValue={setReason}

@@ -37,7 +37,14 @@ export function Composer(props: ComposerProps) {
           isReopened={wasClosed.current}
         />
       )}
-      {shared && <ShareDialog kind={shared} send={send} onClose={() => setShared(null)} />}
+      {shared && (
+        <ShareDialog
+          conversationId={conversation.id}
+          kind={shared}
+          send={send}
+          onClose={() => setShared(null)}
+        />
+      )}
     </>
   );
 }

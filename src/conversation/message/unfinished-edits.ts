@@ -4,6 +4,7 @@
  */
 import { type Engine, engineMemory } from "../../application/engine/engine";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { dialogWordsIn } from "../dialog-words";
 
 interface UnfinishedEdit {
   text: string;
@@ -15,10 +16,11 @@ interface UnfinishedEdit {
 /** By the message. */
 export const unfinishedEdits = engineMemory(() => new Map<string, UnfinishedEdit>());
 
-/** The words that their messages haven't got. */
-export function editedWordsIn(engine: Engine, conversationId: string): string[] {
-  return [...unfinishedEdits(engine).values()]
+/** All that was written for a conversation beside its message boxes, and that it hasn't got. */
+export function otherWordsIn(engine: Engine, conversationId: string): string[] {
+  const edited = [...unfinishedEdits(engine).values()]
     .filter(({ message, isSaved }) => message.conversationId === conversationId && !isSaved)
     .filter(({ message, text }) => text.trim() !== message.text)
     .map(({ text }) => text);
+  return [...edited, dialogWordsIn(engine, conversationId)].filter((text) => text.trim() !== "");
 }

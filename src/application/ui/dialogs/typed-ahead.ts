@@ -6,8 +6,9 @@
 import { useEffect } from "react";
 import { isChord } from "../../preferences/shortcuts";
 import { dialogFocusStack } from "../focus";
+import { stopsIn } from "../focus-stops";
 
-const COMMANDS = ["Enter", "Backspace"];
+const COMMANDS = ["Enter", "Backspace", "Tab"];
 
 /** Whether the focus is where the words belong. */
 type IsThere = (focused: Element) => boolean;
@@ -20,13 +21,19 @@ export function TypedAhead({ isThere = isInDialog }: { isThere?: IsThere }): nul
   return null;
 }
 
+function stepFrom(focused: Element): void {
+  const stops = stopsIn(focused.closest<HTMLElement>('[role="dialog"]') ?? document.body);
+  stops.find((stop) => focused.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING)?.focus();
+}
+
 /** The returned function writes what was typed since, once the focus is there; words for what never came are dropped. */
 export function holdTyping(isThere: IsThere): () => void {
   const typed: string[] = [];
   let written: KeyboardEvent | null = null;
   const keep = (event: KeyboardEvent) => {
     const { key } = event;
-    if (event === written || isChord(event) || ([...key].length > 1 && !COMMANDS.includes(key))) return;
+    const isHeld = [...key].length === 1 || (COMMANDS.includes(key) && !event.shiftKey);
+    if (event === written || isChord(event) || !isHeld) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     typed.push(key);
@@ -40,6 +47,7 @@ export function holdTyping(isThere: IsThere): () => void {
       written = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
       if (key === "Enter") activeElement.dispatchEvent(written);
       else if (key === "Backspace") document.execCommand("delete");
+      else if (key === "Tab") stepFrom(activeElement);
       else document.execCommand("insertText", false, key);
     }
   };

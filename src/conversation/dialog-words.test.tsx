@@ -1,0 +1,23 @@
+import { act, cleanup, screen } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
+import { expect, test } from "vitest";
+import { byId, makeConversation } from "../testing/records";
+import { renderSignedIn } from "../testing/signed-in";
+import { otherWordsIn } from "./message/unfinished-edits";
+import { NewForumPostDialog } from "./new-forum-post-dialog";
+
+test.each([
+  ["whoever loses the forum has the words of their post", false, ["Lemons\n\nAll about them"]],
+  ["whoever closes the dialog has done with them", true, []],
+])("%s", async (_, stays, left) => {
+  const forum = makeConversation("c1", { type: "CHANNEL", orgId: "o1", format: "forum" });
+  const engine = await renderSignedIn(
+    <NewForumPostDialog conversation={forum} onClose={() => {}} onPosted={() => {}} />,
+    { state: { conversations: byId(forum) } },
+  );
+  await userEvent.type(screen.getByLabelText("Title"), "Lemons");
+  await userEvent.type(screen.getByLabelText("Post"), "All about them");
+  if (!stays) act(() => engine.state.update((state) => ({ ...state, conversations: {} })));
+  cleanup();
+  expect(otherWordsIn(engine, "c1")).toEqual(left);
+});
