@@ -1,5 +1,5 @@
 /** An open conversation: its head, what needs attention, what was said, and the field to say more. */
-import { useEffect } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { Conversation } from "../../contract/conversations/conversation-records";
 import { whenLive } from "../application/engine/messages/live-message";
 import { loadLatest, loadOlder } from "../application/engine/messages/windows";
@@ -21,12 +21,14 @@ import { useRulesChannel } from "../discovery/rules/rules-api";
 import { RulesConversationStart } from "../discovery/rules/rules-conversation-start";
 import { UserAvatar } from "../people/look/user-avatar";
 import { MessageRequestBar } from "../people/requests/message-request-bar";
+import { ClosedComposer } from "./composer/closed-composer";
 import { Composer } from "./composer/composer";
 import { DropHint, type FileDrop, useFileDrop } from "./composer/files/file-drop";
 import { useAnsweredMessage } from "./composer/writing";
 import { ConversationBanners } from "./conversation-banners";
 import { ConversationHead, useConversationTitle } from "./conversation-head";
 import { ForumView } from "./forum-view";
+import { LeftWords } from "./left-words";
 import { LostConversation } from "./lost-conversation";
 import type { MessageRights } from "./message/message-place";
 import { MessagesSkeleton } from "./messages-skeleton";
@@ -56,6 +58,11 @@ function OpenConversation({ conversation, route }: PlaceProps) {
   const title = useConversationTitle(conversation);
   const [replyTo, setReplyTo] = useAnsweredMessage(conversation.id);
   const isForum = conversation.type === "CHANNEL" && conversation.format === "forum";
+  // Made into the other kind, it has closed what somebody was writing in.
+  const [wasForum] = useState(isForum);
+  const isRemade = useRef(false);
+  isRemade.current ||= wasForum !== isForum;
+  const leftWords = isRemade.current && <LeftWords conversationId={conversation.id} />;
   const { orgId, canPost, voice, format } = conversation;
   const rights = useMessageRights(conversation);
   const drop = useFileDrop(rights.postNow && !voice && !isForum && format !== "unknown");
@@ -69,6 +76,8 @@ function OpenConversation({ conversation, route }: PlaceProps) {
         <>
           <ForumView conversation={conversation} section={route.section} />
           <FirstStepsGate orgId={canPost ? orgId : null} />
+          {leftWords}
+          {isRemade.current && <ClosedComposer conversationId={conversation.id} />}
         </>
       ) : (
         <>
@@ -79,6 +88,7 @@ function OpenConversation({ conversation, route }: PlaceProps) {
             rights={rights}
             onReply={setReplyTo}
           />
+          {leftWords}
           <Foot
             conversation={conversation}
             title={title}

@@ -1,4 +1,7 @@
-/** What is being written in a dialog for a conversation, such as a poll. Should that go, its words are all that is left. */
+/**
+ * What is being written in a dialog for a conversation, such as a poll. Should that go, or become another kind of place, its
+ * words are all that is left.
+ */
 import { useEffect } from "react";
 import { type Engine, engineMemory } from "../application/engine/engine";
 import { useEngine } from "../application/state/engine-context";
@@ -9,8 +12,9 @@ const words = engineMemory(() => new Map<string, string>());
 export function useDialogWords(conversationId: string): (text: string) => void {
   const engine = useEngine();
   useEffect(() => {
-    const forget = () => words(engine).delete(conversationId);
-    return () => void (conversationId in engine.state.get().conversations && forget());
+    const formatNow = () => engine.state.get().conversations[conversationId]?.format;
+    const format = formatNow();
+    return () => void (formatNow() === format && words(engine).delete(conversationId));
   }, [engine, conversationId]);
   return (text) => {
     words(engine).set(conversationId, text);

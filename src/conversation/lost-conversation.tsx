@@ -1,10 +1,9 @@
 /** Somebody was writing here when the conversation went away: their words are all that is left of it. */
 import { navigateTo, type Route } from "../application/navigation/routes";
-import { useEngine } from "../application/state/engine-context";
 import { EmptyState } from "../application/ui/empty-state";
 import { useText } from "../i18n/text";
-import { ClosedComposer, UnsentWords } from "./composer/closed-composer";
-import { otherWordsIn } from "./message/unfinished-edits";
+import { ClosedComposer } from "./composer/closed-composer";
+import { LeftWords } from "./left-words";
 import "./conversation-screen.css";
 import "./lost-conversation.css";
 
@@ -16,7 +15,6 @@ interface LostConversationProps {
 export function LostConversation({ conversationId, route }: LostConversationProps) {
   const back = useText()("conv_back");
   const { section, threadRoot } = route;
-  const others = otherWordsIn(useEngine(), conversationId);
   return (
     <main className="conversation-screen lost-conversation" aria-label="Lost conversation">
       <EmptyState
@@ -27,13 +25,7 @@ export function LostConversation({ conversationId, route }: LostConversationProp
           {back}
         </button>
       </EmptyState>
-      {others.length > 0 && (
-        <div className="composer">
-          {others.map((text) => (
-            <UnsentWords key={text} text={text} />
-          ))}
-        </div>
-      )}
+      <LeftWords conversationId={conversationId} />
       {threadRoot && <ClosedComposer conversationId={conversationId} threadRoot={threadRoot} />}
       <ClosedComposer conversationId={conversationId} />
     </main>

@@ -63,7 +63,7 @@ export function MessageList(props: MessageListProps) {
   const { scroller, onScroll, away, unseen, latest, jumpTo } = useScrollAnchor({
     entries: rows,
     detached,
-    onReading: historyReady ? props.onReading : undefined,
+    onReading: props.onReading,
   });
   const { isLoading, loadOlder } = useOlderPages({
     log: scroller,

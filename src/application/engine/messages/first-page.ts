@@ -3,9 +3,11 @@
  * arrives after its window has moved elsewhere is taken into the records, but moves nothing any more.
  */
 import type { MessagePage } from "../../../../contract/messages/message-records";
+import { isKeptByService, type LocalMessage } from "../../messages/local-message";
 import { setMessageWindow } from "../../state/state-changes";
 import { SharedLoads } from "../connection/shared-load";
 import { type Engine, engineMemory } from "../engine";
+import { readingPlace } from "../reading/reading-place";
 import { fetchHistory, HISTORY_PAGE_SIZE, type HistoryCursor, type HistoryRange } from "./history";
 
 interface ServerPlace {
@@ -61,13 +63,25 @@ export function isPreview({ state }: Engine, conversationId: string): boolean {
   return state.get().messages[conversationId]?.preview === true;
 }
 
+/**
+ * Whoever reads further up in what there was last time keeps their place when the newest messages come, from this one on.
+ */
+export function oldestInSight(engine: Engine, id: string): LocalMessage | undefined {
+  const { conversationId, isFurtherUp } = readingPlace(engine);
+  const window = engine.state.get().messages[id];
+  if (conversationId !== id || !isFurtherUp || window?.historyReady) return undefined;
+  return window?.items.find(isKeptByService);
+}
+
 /** Null when the service can't be reached. */
 export function firstPage(engine: Engine, conversationId: string): Promise<MessagePage | null> {
   const version = windowVersion(engine, conversationId);
   return memory(engine).firstPages.join(`${conversationId}|${version}`, async () => {
     try {
       const page = await loadPage(engine, conversationId, {});
-      if (windowVersion(engine, conversationId) === version && isPreview(engine, conversationId)) {
+      const isWanted =
+        windowVersion(engine, conversationId) === version && !oldestInSight(engine, conversationId);
+      if (isWanted && isPreview(engine, conversationId)) {
         await replacePreview(engine, conversationId, page.more);
       }
       return page;

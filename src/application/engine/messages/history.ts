@@ -73,7 +73,8 @@ export async function storedCopies(
   engine: Engine,
   messages: readonly { id: string }[],
 ): Promise<LocalMessage[]> {
-  const copies = await Promise.all(messages.map(({ id }) => engine.store.message(id)));
+  const ids = new Set(messages.map(({ id }) => id));
+  const copies = await Promise.all([...ids].map((id) => engine.store.message(id)));
   return copies.filter((copy) => copy !== null).sort(compareMessages);
 }
 

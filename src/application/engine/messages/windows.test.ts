@@ -244,9 +244,8 @@ test("the service's greeting leaves what is being opened alone, and loads what c
   await openConversation(engine, "a");
   await vi.waitFor(() => expect(pages()).toBe(2));
   const opening = window("a")?.opening;
-  // They stand at the end of what they have.
   await vi.waitFor(() => expect(readingPlace(engine).isReady).toBe(true));
-  setReadingLatest(engine, "a", true);
+  setReadingLatest(engine, "a", false);
 
   const missed = Array.from({ length: 60 }, (_, at) => at + 23);
   const counts = { last: null, lastMain: null, readUpTo: 22, unread: 60, mentions: 0 };
@@ -265,6 +264,29 @@ test("the service's greeting leaves what is being opened alone, and loads what c
   await hello();
   await opened;
   expect([pages(), window("b")?.historyReady]).toEqual([5, true]);
+});
+
+test.each([
+  { place: "further up", first: 1, last: 22, detached: true },
+  { place: "at the end", first: 1941, last: 2000, detached: false },
+])("whoever comes back to 2,000 messages $place stays there", async ({ place, ...expected }) => {
+  const { engine, window, shown } = await setUp();
+  const texts = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at);
+  const items = texts(5, 22).map((at) => makeMessage(`a-${at}`, at, { conversationId: "a", text: `${at}` }));
+  for (const message of items) await engine.store.putMessage(message);
+  engine.state.update((state) => ({ ...state, messages: { a: { items, hasMore: true, preview: true } } }));
+  engine.answers["GET /v2/conversations/a/messages"] = ({ route }: { route: string }) => {
+    const query = new URLSearchParams(route.split("?")[1]);
+    if (query.has("around")) return pageOf("a", texts(1, 20));
+    const last = Number(query.get("before") ?? 2001) - 1;
+    return pageOf("a", texts(last - 59, last), true);
+  };
+  const opened = openConversation(engine, "a");
+  setReadingLatest(engine, "a", place === "at the end");
+  await opened;
+  const { detached, historyReady } = window("a") ?? {};
+  const [first, last] = [shown("a")?.[0], shown("a")?.at(-1)].map(Number);
+  expect({ first, last, detached, historyReady }).toEqual({ ...expected, historyReady: true });
 });
 
 test("a page of nothing but replies brings the messages before it along", async () => {

@@ -20,7 +20,15 @@ import { type Engine, type EngineArea, engineMemory } from "../engine";
 import { conversationSummary } from "../reading/conversation-summaries";
 import { readingPlace } from "../reading/reading-place";
 import { summariesLoaded, syncSummaries } from "../reading/summary-sync";
-import { firstPage, isPreview, loadPage, moveWindow, serverPlace, windowVersion } from "./first-page";
+import {
+  firstPage,
+  isPreview,
+  loadPage,
+  moveWindow,
+  oldestInSight,
+  serverPlace,
+  windowVersion,
+} from "./first-page";
 import { fetchHistory, HISTORY_PAGE_SIZE, type HistoryRange, notAvailable, storedCopies } from "./history";
 import { keepUnsentBehind } from "./message-status";
 
@@ -38,7 +46,7 @@ export async function openConversation(engine: Engine, id: string | null): Promi
   const opening = own.openings;
   const place = readingPlace(engine);
   if (place.conversationId !== null && place.conversationId !== id) closeWindow(engine, place.conversationId);
-  Object.assign(place, { conversationId: id, atLatest: false, isReady: false });
+  Object.assign(place, { conversationId: id, atLatest: false, isFurtherUp: false, isReady: false });
   if (id === null) return;
 
   const version = moveWindow(engine, id);
@@ -69,14 +77,12 @@ async function loadFirst(engine: Engine, id: string, isOvertaken: () => boolean)
   if (isOvertaken()) return;
   if (first || !isPreview(engine, id)) {
     const newest = await filledWithMain(engine, id, await newestMessages(engine, id, first), isOvertaken);
+    const isStaying = first !== null && (await stayFurtherUp(engine, id, newest));
     if (isOvertaken()) return;
     readingPlace(engine).isReady = true;
     changeWindow(engine, id, (window) => ({
-      ...withNewest(window, newest),
+      ...(isStaying ? window : withNewest(window, newest, first !== null)),
       unreadAfter: unread > 0 ? readUpTo : null,
-      detached: false,
-      historyReady: first !== null,
-      preview: false,
     }));
     void syncCalls(engine, id);
   }
@@ -159,23 +165,24 @@ async function newestMessages(engine: Engine, id: string, page: MessagePage | nu
 
 const FEWEST_MAIN = 20;
 const MOST_FURTHER_PAGES = 3;
+const MOST_PAGES_TO_READER = 20;
 
 /**
- * Replies stand in their threads: a page of them alone would empty the view until the next one comes. A message that may be
- * on screen stays there.
+ * Replies stand in their threads: a page of them alone would empty the view until the next one comes. What one is reading
+ * further up stays there.
  */
 async function filledWithMain(
   engine: Engine,
   id: string,
   newest: Newest,
   isOvertaken: () => boolean,
-  onScreen?: LocalMessage,
 ): Promise<Newest> {
   let { items, hasMore } = newest;
-  const isFilled = () =>
-    items.filter(({ threadRootId }) => threadRootId === null).length >= FEWEST_MAIN &&
-    !(onScreen && items[0] && compareMessages(onScreen, items[0]) < 0);
-  for (let page = 0; page < MOST_FURTHER_PAGES && hasMore && !isFilled() && !isOvertaken(); page++) {
+  const countMain = () => items.filter(({ threadRootId }) => threadRootId === null).length;
+  for (let page = 0; hasMore && !isOvertaken(); page++) {
+    const mostPages = passedOver(engine, id, items) ? MOST_PAGES_TO_READER : MOST_FURTHER_PAGES;
+    const isFilled = mostPages === MOST_FURTHER_PAGES && countMain() >= FEWEST_MAIN;
+    if (isFilled || page >= mostPages) break;
     const [first] = items;
     const older = first && (await messagesBefore(engine, id, first).catch(() => null));
     if (!older) break;
@@ -185,14 +192,43 @@ async function filledWithMain(
   return { ...newest, items, hasMore };
 }
 
+/** What one is reading further up, when it is older than all of these. */
+function passedOver(engine: Engine, id: string, [first]: readonly LocalMessage[]): LocalMessage | null {
+  const read = oldestInSight(engine, id);
+  return read && first && compareMessages(read, first) < 0 ? read : null;
+}
+
+/** So much has come that the newest messages don't reach what one is reading: the window stays there. */
+async function stayFurtherUp(engine: Engine, id: string, { items, hasMore }: Newest): Promise<boolean> {
+  const read = hasMore && passedOver(engine, id, items);
+  if (!read) return false;
+  const around = loadAround(engine, id, read.id, windowVersion(engine, id));
+  return await around.then(
+    () => true,
+    // It may have been deleted meanwhile.
+    () => false,
+  );
+}
+
 /** Messages may have come, or changed, since these were read: the window shows them as they are now. */
-function withNewest(window: MessageWindow, { items, hasMore, end }: Newest): MessageWindow {
+function withNewest(
+  window: MessageWindow,
+  { items, hasMore, end }: Newest,
+  historyReady: boolean,
+): MessageWindow {
   const shown = window.preview ? [] : window.items;
   const byId = new Map(items.map((message) => [message.id, message]));
   for (const message of shown) {
     if (byId.has(message.id) || !end || compareMessages(message, end) > 0) byId.set(message.id, message);
   }
-  return { ...window, items: [...byId.values()].sort(compareMessages), hasMore };
+  return {
+    ...window,
+    items: [...byId.values()].sort(compareMessages),
+    hasMore,
+    detached: false,
+    historyReady,
+    preview: false,
+  };
 }
 
 /**
@@ -220,10 +256,17 @@ async function withOwnEntries(
 }
 
 /** Shows the stretch around a message. Fails when the service doesn't have it any more. */
-export async function loadAround(engine: Engine, id: string, messageId: string): Promise<void> {
-  const version = moveWindow(engine, id);
+export async function loadAround(
+  engine: Engine,
+  id: string,
+  messageId: string,
+  version = moveWindow(engine, id),
+): Promise<void> {
   const page = await loadPage(engine, id, { around: messageId });
-  const messages = await storedCopies(engine, page.messages);
+  // Somebody may be reading what is shown beside it.
+  const shown = (engine.state.get().messages[id]?.items ?? []).filter(isKeptByService);
+  const beside = shown.some((message) => message.id === messageId) ? shown : [];
+  const messages = await storedCopies(engine, [...page.messages, ...beside]);
   if (!messages.some((message) => message.id === messageId)) throw notAvailable();
   const items = await withOwnEntries(engine, id, messages, page.more, messages.at(-1));
   if (windowVersion(engine, id) !== version) return;
@@ -284,21 +327,13 @@ export async function reloadStretch(engine: Engine, id: string): Promise<void> {
 /** Back to the newest messages. */
 export async function loadLatest(engine: Engine, id: string): Promise<void> {
   const version = moveWindow(engine, id);
-  // Whoever had only what is on the device has been reading there.
-  const { historyReady, items: read = [] } = engine.state.get().messages[id] ?? {};
-  const onScreen = historyReady ? undefined : read[0];
   const page = await loadPage(engine, id, {});
   const isOvertaken = () => windowVersion(engine, id) !== version;
-  const loaded = await newestMessages(engine, id, page);
-  const newest = await filledWithMain(engine, id, loaded, isOvertaken, onScreen);
+  const newest = await filledWithMain(engine, id, await newestMessages(engine, id, page), isOvertaken);
+  const isStaying = await stayFurtherUp(engine, id, newest);
   if (isOvertaken()) return;
   if (readingPlace(engine).conversationId === id) readingPlace(engine).isReady = true;
-  changeWindow(engine, id, (window) => ({
-    ...withNewest(window, newest),
-    detached: false,
-    historyReady: true,
-    preview: false,
-  }));
+  if (!isStaying) changeWindow(engine, id, (window) => withNewest(window, newest, true));
 }
 
 /** Adds older messages before those that are shown. A failure is told to the user. */

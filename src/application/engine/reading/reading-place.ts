@@ -8,12 +8,20 @@ export interface ReadingPlace {
   isReady: boolean;
   /** The end of the timeline is in sight. */
   atLatest: boolean;
+  /** Above the end of what is shown, be it the newest or only what was there last time. */
+  isFurtherUp: boolean;
   /** The window is in front, and nothing covers the conversation. */
   isFocused: boolean;
 }
 
 export const readingPlace = engineMemory(
-  (): ReadingPlace => ({ conversationId: null, isReady: false, atLatest: false, isFocused: true }),
+  (): ReadingPlace => ({
+    conversationId: null,
+    isReady: false,
+    atLatest: false,
+    isFurtherUp: false,
+    isFocused: true,
+  }),
 );
 
 /** The conversation whose newest messages the user sees as they come. */

@@ -22,8 +22,11 @@ const memory = engineMemory(() => ({
 /** The timeline says whether its end is in sight. */
 export function setReadingLatest(engine: Engine, conversationId: string, atLatest: boolean): void {
   const place = readingPlace(engine);
-  if (place.conversationId !== conversationId || !place.isReady) return;
-  place.atLatest = atLatest && !engine.state.get().messages[conversationId]?.detached;
+  if (place.conversationId !== conversationId) return;
+  place.isFurtherUp = !atLatest;
+  const { historyReady = true, detached = false } = engine.state.get().messages[conversationId] ?? {};
+  if (!place.isReady || !historyReady) return;
+  place.atLatest = atLatest && !detached;
   if (viewedConversation(engine) === conversationId) markReadSoon(engine, conversationId);
 }
 
