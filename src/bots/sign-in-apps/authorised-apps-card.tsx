@@ -6,6 +6,7 @@ import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { useQuestion } from "../../application/ui/dialogs/question";
+import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
@@ -76,8 +77,8 @@ function AuthorisedApps() {
   );
 }
 
-function titleOf({ app }: OAuthGrant): string {
-  return app.ownerUsername ? `${app.name} · by @${app.ownerUsername}` : app.name;
+function titleOf({ app }: OAuthGrant) {
+  return <Facts of={[app.name, app.ownerUsername && `by @${app.ownerUsername}`]} />;
 }
 
 function hintOf({ scopes, createdAt }: OAuthGrant): string {

@@ -144,8 +144,8 @@ function Content({ content: { text, attachments, context, claimed } }: { content
           <h3>Before it</h3>
           {context.map(({ text: said, ...speaker }, place) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a report doesn't change any more
-            <p key={place} dir="auto">
-              <Speaker {...speaker} /> {said}
+            <p key={place}>
+              <Facts of={[<Speaker key="speaker" {...speaker} />, said]} between=" " />
             </p>
           ))}
         </div>

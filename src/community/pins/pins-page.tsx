@@ -6,6 +6,7 @@ import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { type ShowDialog, useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { ServicePicture } from "../../application/ui/pictures/service-picture";
 import { PageFrame } from "../../application/ui/settings/page-frame";
@@ -118,9 +119,8 @@ function PinRows({ pins, canManage, orgId, show, reload }: PinRowsProps) {
   );
 }
 
-function describePin({ description, holders }: CommunityPin): string {
-  const held = `${pluralize(holders, "member has", "members have")} it`;
-  return description ? `${description} · ${held}` : held;
+function describePin({ description, holders }: CommunityPin) {
+  return <Facts of={[description, `${pluralize(holders, "member has", "members have")} it`]} />;
 }
 
 interface DeletePinDialogProps {

@@ -23,6 +23,7 @@ const KINDS: readonly ((rich: RichContent, message: LocalMessage) => ReactNode)[
     customSticker && (
       <CustomExpressionImage
         id={customSticker.id}
+        orgId={customSticker.orgId}
         name={customSticker.name}
         sha256={customSticker.sha256}
         sticker

@@ -2,7 +2,7 @@
 import type { ExpressionList } from "../../../contract/communities/expression-records";
 import type { CustomExpressionRef } from "../../../contract/messages/message-payload";
 import { MotionAwareImage } from "../motion-aware-image";
-import { expressionsOfKind } from "./expression-lists";
+import { expressionsOfKind, useCommunityExpressions } from "./expression-lists";
 import { useExpressionPicture } from "./expression-pictures";
 import "./expression-image.css";
 
@@ -11,6 +11,8 @@ const NAMED_EMOJI_SIZE = 20;
 
 interface CustomExpressionImageProps {
   id: string;
+  /** In messages: the community whose it is may have removed it since. */
+  orgId?: string;
   name: string;
   /** Empty where the picture is taken as it comes. */
   sha256: string;
@@ -20,10 +22,12 @@ interface CustomExpressionImageProps {
 }
 
 export function CustomExpressionImage(props: CustomExpressionImageProps) {
-  const { id, name, sha256, size = EMOJI_SIZE, sticker = false } = props;
+  const { id, orgId = null, name, sha256, size = EMOJI_SIZE, sticker = false } = props;
   const source = useExpressionPicture(id, sha256);
+  const list = useCommunityExpressions(orgId);
+  const isRemoved = list !== null && !list.expressions.some((expression) => expression.id === id);
   const shortcode = `:${name}:`;
-  if (!source) return shortcode;
+  if (!source || isRemoved) return shortcode;
   return (
     <MotionAwareImage
       src={source}
@@ -40,8 +44,9 @@ interface CustomEmojiFromRefProps {
   size?: number;
 }
 
-export function CustomEmojiFromRef({ expression: { id, name, sha256 }, size }: CustomEmojiFromRefProps) {
-  return <CustomExpressionImage id={id} name={name} sha256={sha256} size={size} />;
+export function CustomEmojiFromRef({ expression, size }: CustomEmojiFromRefProps) {
+  const { id, orgId, name, sha256 } = expression;
+  return <CustomExpressionImage id={id} orgId={orgId} name={name} sha256={sha256} size={size} />;
 }
 
 interface CustomEmojiByNameProps {

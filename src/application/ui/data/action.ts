@@ -8,7 +8,7 @@ export interface Action {
   setError(text: string | null): void;
   /** Never fails: a failure of the step becomes the error. While a step runs, another one isn't started. */
   run(step: () => Promise<unknown>): Promise<void>;
-  /** Runs the step, unless something is wrong with what was typed: then only that is said. */
+  /** Runs the step, unless something is wrong with what was typed: then only that is said, until it changes. */
   submit(problem: string | null, step: () => Promise<unknown>): void;
 }
 
@@ -44,8 +44,10 @@ export function useAction(describe: (error: unknown) => string = describeFailure
     [describe],
   );
   const submit = (problem: string | null, step: () => Promise<unknown>) => {
-    if (problem) setError(problem);
-    else void run(step);
+    if (!problem) return void run(step);
+    setError(problem);
+    const changed = () => setError((shown) => (shown === problem ? null : shown));
+    document.addEventListener("input", changed, { once: true });
   };
   return { busy, error, setError, run, submit };
 }

@@ -13,7 +13,10 @@ interface CallSecurityBadgeProps {
 
 export function CallSecurityBadge({ isOpen, onToggle }: CallSecurityBadgeProps) {
   const text = useText();
-  const security = useAppState(({ call }) => call.security);
+  const security = useAppState(({ call }) => {
+    // There is nothing to check before anybody can be heard.
+    return call.phase === "connecting" && call.security === "verifying" ? "waiting" : call.security;
+  });
   const label = security === "waiting" ? text("call_security_waiting") : CALL_SECURITY_LABELS[security];
   const Icon = security === "problem" ? ShieldAlert : Lock;
   return (
