@@ -7,7 +7,7 @@ import { newPerson } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
 import { ask, newCommunity, newRole, openDirect, say } from "../service/testing/talk";
 import { PATIENCE } from "../src/testing/patience";
-import { press, signUpIn } from "./sign-up";
+import { press, signUpIn, tokenOf } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const service = await serviceForFile();
@@ -348,4 +348,30 @@ test("whose place closes or goes while they write types into nothing else, and h
   expect(await next.inputValue()).toBe("Hello");
   const { messages } = await ask(service, ben, "GET /v2/messages/search?q=Mona");
   expect(messages).toEqual([]);
+});
+
+test("what is typed on when the other hangs up, or the session ends, is for nobody else", async () => {
+  await page.getByRole("link", { name: "Channel general" }).click();
+  await box.fill("");
+  const { users } = await ask(service, ben, "GET /v1/users/search?q=ada");
+  const { call } = await startCall(service, ben, await openDirect(service, ben, { userId: users[0].id }));
+  await page.getByRole("alertdialog").getByRole("button", { name: "Answer", exact: true }).click();
+  const stage = page.locator(".call-stage");
+  await stage.getByRole("button", { name: "Minimise the call" }).and(page.locator(":focus")).waitFor();
+  await page.keyboard.type("The party ");
+  await ask(service, ben, `POST /v1/calls/${call.id}/leave`);
+  await stage.waitFor({ state: "detached" });
+  await page.keyboard.type("is a secret");
+  expect(await box.inputValue()).toBe("");
+
+  await box.click();
+  await page.keyboard.type("The party ");
+  const ada = { token: await tokenOf(page) };
+  const { sessions } = await ask(service, ada, "GET /v2/account/sessions");
+  const { id } = sessions.find(({ current }: { current: boolean }) => current);
+  await ask(service, ada, `DELETE /v2/account/sessions/${id}`);
+  const password = page.getByLabel("Password");
+  await password.waitFor();
+  await page.keyboard.type("is a secret");
+  expect(await password.inputValue()).toBe("");
 });

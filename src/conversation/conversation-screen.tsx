@@ -31,6 +31,7 @@ import { ForumView } from "./forum-view";
 import { LeftWords } from "./left-words";
 import { LostConversation } from "./lost-conversation";
 import type { MessageRights } from "./message/message-place";
+import { otherWordsIn } from "./message/unfinished-edits";
 import { MessagesSkeleton } from "./messages-skeleton";
 import { useMessageRights } from "./panels/message-rights";
 import { ConversationStart } from "./timeline/conversation-start";
@@ -55,6 +56,7 @@ export default function ConversationScreen({ conversationId, route }: Conversati
 }
 
 function OpenConversation({ conversation, route }: PlaceProps) {
+  const engine = useEngine();
   const title = useConversationTitle(conversation);
   const [replyTo, setReplyTo] = useAnsweredMessage(conversation.id);
   const isForum = conversation.type === "CHANNEL" && conversation.format === "forum";
@@ -62,7 +64,7 @@ function OpenConversation({ conversation, route }: PlaceProps) {
   const [wasForum] = useState(isForum);
   const isRemade = useRef(false);
   isRemade.current ||= wasForum !== isForum;
-  const leftWords = isRemade.current && <LeftWords conversationId={conversation.id} />;
+  const leftWords = isRemade.current && <LeftWords words={otherWordsIn(engine, conversation.id)} />;
   const { orgId, canPost, voice, format } = conversation;
   const rights = useMessageRights(conversation);
   const drop = useFileDrop(rights.postNow && !voice && !isForum && format !== "unknown");

@@ -3,6 +3,9 @@
  * nobody else, and their spaces for no button: until the person clicks or moves on, nothing takes them.
  */
 let isBrokenOff = false;
+let writtenAt = Number.NEGATIVE_INFINITY;
+/** After as long a pause, whoever comes back sees what there is. */
+const PAUSE_MS = 30_000;
 
 export function breakOffTyping(): void {
   isBrokenOff = true;
@@ -12,10 +15,22 @@ export function isTypingBrokenOff(): boolean {
   return isBrokenOff;
 }
 
+/** For a screen that has come by itself, and asks for something that nobody else should read their words in. */
+export function isTypingOn(): boolean {
+  return isBrokenOff && performance.now() - writtenAt < PAUSE_MS;
+}
+
 /** The person has gone on by themselves. */
 export function resumeTyping(): void {
   isBrokenOff = false;
 }
 
 document.addEventListener("pointerdown", resumeTyping, { capture: true });
-document.addEventListener("keydown", ({ key }) => key === "Tab" && resumeTyping(), { capture: true });
+document.addEventListener(
+  "keydown",
+  ({ key, timeStamp }) => {
+    if (key === "Tab") resumeTyping();
+    else if ([...key].length === 1) writtenAt = timeStamp;
+  },
+  { capture: true },
+);

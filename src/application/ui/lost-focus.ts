@@ -89,6 +89,10 @@ export function focusedElement(): Element | null {
 
 /** For what has lain over an element that had the focus. What was done there may have taken it away, or still be under way. */
 export function giveFocusBack(element: HTMLElement, itsPlace: Range): void {
+  if (isTypingBrokenOff()) {
+    focusScreen();
+    return;
+  }
   element.focus({ preventScroll: true });
   if (document.activeElement === element) return;
   held = element;

@@ -59,6 +59,7 @@ let address = "";
 let isWritingOn = false;
 /** When letters were last typed at the focused control, where no message box is in reach. */
 let typedAtControl = Number.NEGATIVE_INFINITY;
+const isTypedAtControl = () => typedAtControl > Number.NEGATIVE_INFINITY;
 /** After a longer pause, whoever came to the control by keys means it again. */
 const PAUSE_MS = 2000;
 
@@ -148,7 +149,10 @@ document.addEventListener(
     isWritingOn = false;
     typedAtControl = Number.NEGATIVE_INFINITY;
     hand = pointerType === "touch" ? "finger" : "mouse";
-    press = { isForReading: button === 0 && target instanceof Element && !target.closest(CONTROLS) };
+    const control = target instanceof Element ? target.closest(CONTROLS) : null;
+    press = { isForReading: button === 0 && target instanceof Element && !control };
+    // Keys had led to it before, and it keeps the focus.
+    if (control && control === document.activeElement) wanted.set(control, false);
   },
   early,
 );
@@ -192,9 +196,11 @@ document.addEventListener(
   "focusout",
   ({ target, relatedTarget }) => {
     if (relatedTarget !== null) return;
-    // Somebody else has closed the field in the middle of a word, whatever it was for.
-    const isTaken = isWritingOn && target instanceof Element && takesText(target) && document.hasFocus();
-    if (isTaken && window.location.pathname === address) breakOffTyping();
+    // Somebody else has closed the field in the middle of a word, whatever it was for. Or there was none, and what was typed
+    // at a button finds one now.
+    const isTyped = target instanceof Element && (takesText(target) || isTypedAtControl());
+    if (isTyped && isWritingOn && document.hasFocus() && window.location.pathname === address)
+      breakOffTyping();
     offerMessageBox();
   },
   early,
@@ -205,10 +211,14 @@ window.addEventListener("keydown", (event) => {
   if (!element || event.defaultPrevented || takesText(element)) return;
   // The end of a word or of a sentence, not a press.
   const pause = event.timeStamp - typedAtControl;
-  const isTyping = isLeftBehind(element) ? pause < Number.POSITIVE_INFINITY : pause < PAUSE_MS;
-  if (isTyping && (event.key === " " || event.key === "Enter")) event.preventDefault();
+  const isTyping = isLeftBehind(element) ? isTypedAtControl() : pause < PAUSE_MS;
+  if (isTyping && (event.key === " " || event.key === "Enter")) {
+    event.preventDefault();
+    isWritingOn = true;
+  }
   if (!isWriting(event) || (event.key === " " && !isLeftBehind(element))) return;
   const place = writingPlaceFor(element);
-  if (place) place.field.current?.focus({ preventScroll: true });
+  if (place && isTypedAtControl()) breakOffTyping();
+  else if (place) place.field.current?.focus({ preventScroll: true });
   else if (event.key !== " " && !element.closest(".menu")) typedAtControl = event.timeStamp;
 });

@@ -1,6 +1,7 @@
 /** One coloured box of a post, framed in its colour. */
 import { Heading2 } from "lucide-react";
-import { type CSSProperties, useState } from "react";
+import { type CSSProperties, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { embedColorHex } from "../../application/messages/rich/bot-fields";
 import { AnyColor } from "../../application/ui/forms/color-swatches";
 import { TextField } from "../../application/ui/forms/forms";
@@ -15,7 +16,8 @@ import {
 } from "./post-draft";
 import "./box-editor.css";
 
-const HEADING = "## Heading";
+const HEADING_SIGN = "## ";
+const HEADING = "Heading";
 
 interface BoxEditorProps {
   box: PostBoxDraft;
@@ -31,8 +33,16 @@ export function BoxEditor({ box, index, count, onChange, onMove, onRemove }: Box
   const lower = `box ${index + 1}`;
   const { color, title, description } = box;
   const [isMore, setMore] = useState(() => MORE_FIELDS.some(({ field }) => box[field] !== ""));
+  const text = useRef<HTMLTextAreaElement>(null);
   const shownColour = embedColorHex(parseBoxColor(color)) ?? USUAL_COLOUR;
   const change = (changes: Partial<PostBoxDraft>) => onChange({ ...box, ...changes });
+  const addHeading = () => {
+    const before = description && `${description}\n`;
+    flushSync(() => change({ description: before + HEADING_SIGN + HEADING }));
+    // What is typed next is the heading.
+    text.current?.focus();
+    text.current?.setSelectionRange(before.length + HEADING_SIGN.length, text.current.value.length);
+  };
   return (
     <fieldset className="box-editor" aria-label={name} style={{ "--edge": shownColour } as CSSProperties}>
       <div className="box-editor-head">
@@ -62,6 +72,7 @@ export function BoxEditor({ box, index, count, onChange, onMove, onRemove }: Box
         />
       </div>
       <textarea
+        ref={text}
         className="input text-area"
         aria-label={`${name} text`}
         placeholder="Text: **bold**, *italic*, [a link](https://…), - lists"
@@ -72,11 +83,7 @@ export function BoxEditor({ box, index, count, onChange, onMove, onRemove }: Box
         onChange={(event) => change({ description: event.target.value })}
       />
       <div className="box-editor-line">
-        <button
-          type="button"
-          className="button secondary small"
-          onClick={() => change({ description: description ? `${description}\n${HEADING}` : HEADING })}
-        >
+        <button type="button" className="button secondary small" onClick={addHeading}>
           <Heading2 size={16} aria-hidden />
           Add heading
         </button>

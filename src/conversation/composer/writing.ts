@@ -14,7 +14,7 @@ import type { LocalMessage } from "../../application/messages/local-message";
 import { onRouteChange, type Route } from "../../application/navigation/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Listeners } from "../../application/state/listeners";
-import { otherWordsIn } from "../message/unfinished-edits";
+import { otherWordsIn, unsentIn } from "../message/unfinished-edits";
 import { collectRoleMentions } from "./mentions/mentions";
 
 /** However fast somebody types, no more than this is lost when the computer dies. */
@@ -186,7 +186,8 @@ export function isWrittenAt(engine: Engine, { conversationId, threadRoot }: Rout
     threadRoot && writingIn(engine, conversationId, threadRoot),
   ];
   const isWritten = words.some((writing) => writing && writing.text.trim() !== "");
-  return isWritten || otherWordsIn(engine, conversationId).length > 0;
+  const unsent = unsentIn(engine.state.get().messages[conversationId]);
+  return isWritten || unsent.length + otherWordsIn(engine, conversationId).length > 0;
 }
 
 /** The text as it is now. It is kept whenever the user might be about to leave. */

@@ -1,7 +1,7 @@
 /** The field in which a message is rewritten, in its place. */
 import { type FormEvent, type KeyboardEvent, useRef, useState } from "react";
 import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
-import { editMessage } from "../../application/engine/messages/own-changes";
+import { editMessage, maySaveEdit } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useLeaveGuard } from "../../application/navigation/page-hold";
 import { useEngine } from "../../application/state/engine-context";
@@ -43,6 +43,8 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
     event?.preventDefault();
     if (text.trim().length > LONGEST_TEXT) return;
     if (!text.trim() || text.trim() === message.text) return cancel();
+    // The words stay, to be copied or saved later.
+    if (!maySaveEdit(engine, message)) return;
     keep(text, true);
     void editMessage(engine, message, text);
     close();

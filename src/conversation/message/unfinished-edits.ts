@@ -4,6 +4,7 @@
  */
 import { type Engine, engineMemory } from "../../application/engine/engine";
 import type { LocalMessage } from "../../application/messages/local-message";
+import type { MessageWindow } from "../../application/state/app-state";
 import { dialogWordsIn } from "../dialog-words";
 
 interface UnfinishedEdit {
@@ -15,6 +16,12 @@ interface UnfinishedEdit {
 
 /** By the message. */
 export const unfinishedEdits = engineMemory(() => new Map<string, UnfinishedEdit>());
+
+/** What still waited to be sent, or couldn't be. */
+export function unsentIn(window: MessageWindow | undefined): string[] {
+  const unsent = window?.items.filter(({ outgoing, serverTs }) => outgoing && serverTs === null) ?? [];
+  return unsent.map(({ text }) => text).filter((text) => text.trim() !== "");
+}
 
 /** All that was written for a conversation beside its message boxes, and that it hasn't got. */
 export function otherWordsIn(engine: Engine, conversationId: string): string[] {

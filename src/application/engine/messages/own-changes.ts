@@ -72,11 +72,7 @@ export async function editMessage(engine: Engine, given: LocalMessage, text: str
   const message = await whenLive(engine, given);
   const trimmed = withoutPiles(text.trim());
   if (!message?.outgoing || trimmed === "") return;
-  if (!mayPost(engine, message)) {
-    // It may have ended while the words were written.
-    engine.notice("error", "Your edit wasn't saved. You can't post in this conversation.");
-    return;
-  }
+  if (!maySaveEdit(engine, message)) return;
   const { id, conversationId } = message;
   const mentions = await mentionedIn(engine, conversationId, trimmed);
   const edited = await changeMessage(engine, id, (current) =>
@@ -85,6 +81,13 @@ export async function editMessage(engine: Engine, given: LocalMessage, text: str
   if (!edited) return;
   await refreshPreview(engine, conversationId);
   await enqueueControl(engine, conversationId, { type: "edit", target: id, text: trimmed, mentions });
+}
+
+/** It may have ended while the words were written, and then their person is told. */
+export function maySaveEdit(engine: Engine, message: LocalMessage): boolean {
+  const isOpen = mayPost(engine, message);
+  if (!isOpen) engine.notice("error", "Your edit wasn't saved. You can't post in this conversation.");
+  return isOpen;
 }
 
 async function mentionedIn(engine: Engine, conversationId: string, text: string): Promise<string[]> {

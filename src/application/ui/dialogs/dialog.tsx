@@ -21,7 +21,11 @@ export function ModalDialog({ isWritten, ...frame }: ModalDialogProps) {
     else onClose();
   };
   const move = () => {
-    const isHeld = guard.isHeld() || questions.size > 0;
+    const { activeElement: focused } = document;
+    // Nobody is asked about a search, but who is in the middle of one goes on with it.
+    const isSearching = focused instanceof HTMLInputElement && focused.value !== "";
+    const isInUse = isSearching && element.current?.contains(focused) === true;
+    const isHeld = guard.isHeld() || questions.size > 0 || isInUse;
     if (!wasLedAway() || !isHeld) onClose();
   };
   return (

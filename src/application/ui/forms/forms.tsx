@@ -7,9 +7,12 @@ import {
   type ReactNode,
   useContext,
   useId,
+  useLayoutEffect,
+  useRef,
   useState,
 } from "react";
 import { useText } from "../../../i18n/text";
+import { isTypingOn } from "../broken-off-typing";
 import type { Action } from "../data/action";
 import "./forms.css";
 
@@ -103,10 +106,17 @@ export function TextField(props: TextFieldProps) {
   const id = useId();
   const isTried = useContext(Tried);
   const note = problem ?? hint;
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => field.current?.setCustomValidity(problem ?? ""), [problem]);
+  // Whoever opens a step came to fill it in.
+  const isFirst = useRef(first);
+  useLayoutEffect(() => {
+    if (isFirst.current && !isTypingOn()) field.current?.focus();
+  }, []);
   return (
     <FormField id={id} label={label} hint={note}>
       <input
-        ref={(field) => field?.setCustomValidity(problem ?? "")}
+        ref={field}
         // A dialog would put the focus on its cross.
         data-autofocus={first || undefined}
         maxLength={LONGEST_LINE}
@@ -116,8 +126,6 @@ export function TextField(props: TextFieldProps) {
         aria-describedby={note && `${id}-hint`}
         aria-invalid={problem || (isWrong && isTried) ? true : undefined}
         data-wrong={isWrong || undefined}
-        // biome-ignore lint/a11y/noAutofocus: whoever opens a step came to fill it in
-        autoFocus={first}
         value={value}
         // Some password managers change the value in a way that React doesn't count as a change.
         onInput={(event) => onValue(event.currentTarget.value)}
