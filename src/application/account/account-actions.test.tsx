@@ -90,6 +90,7 @@ test("a sign-out that the service couldn't confirm can be insisted on", async ()
   await press("Leave");
   await press("Log out");
   await screen.findByRole("alert");
+  expect(document.activeElement).toBe(screen.getByRole("button", { name: "Stay signed in" }));
   expect(onSignedOut).not.toHaveBeenCalled();
   await press("Sign out anyway");
   await waitFor(() => expect(onSignedOut).toHaveBeenCalledOnce());

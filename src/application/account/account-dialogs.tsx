@@ -78,15 +78,24 @@ export function LogOutDialog({ displayName, hasOthers, note, action, ...props }:
   const footer = (
     <>
       <button
+        key={consequence ? "stay" : "cancel"}
         type="button"
         className="button secondary"
         data-autofocus
+        // biome-ignore lint/a11y/noAutofocus: the next press mustn't lose what isn't sent
+        autoFocus={consequence !== null}
         disabled={busy}
         onClick={props.onClose}
       >
         Stay signed in
       </button>
-      <button type="button" className="button danger" disabled={busy} onClick={props.onLogOut}>
+      <button
+        key={consequence ? "anyway" : "out"}
+        type="button"
+        className="button danger"
+        disabled={busy}
+        onClick={props.onLogOut}
+      >
         {busy ? "Signing out…" : consequence ? "Sign out anyway" : "Log out"}
       </button>
     </>

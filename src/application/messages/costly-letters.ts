@@ -12,8 +12,12 @@ export function lengthBeforeCostly(text: string, most: number): number {
 
 const LONGEST_CHANGED = 10_000;
 const MANY_BLANK_LINES = /\n{1000}/;
+const MOST_LINES = 4000;
 
 /** Whether a field would lay it out for seconds at each key. */
 export function isSlowText(text: string): boolean {
-  return text.length > LONGEST_CHANGED && (SHAPING.test(text) || MANY_BLANK_LINES.test(text));
+  if (text.length <= LONGEST_CHANGED) return false;
+  return (
+    SHAPING.test(text) || MANY_BLANK_LINES.test(text) || text.split("\n", MOST_LINES + 1).length > MOST_LINES
+  );
 }

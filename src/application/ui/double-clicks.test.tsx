@@ -63,6 +63,12 @@ test("the second of two quick clicks doesn't reach what the first has put there"
   click(beside, 100, 40);
   expect(screen.queryByRole("dialog")).toBeNull();
 
+  // Beside the dialog, the first click has only closed it.
+  click(button("Plans"), 100, 40);
+  screen.getByRole("dialog");
+  click(screen.getByRole("dialog").parentElement ?? document.body, 1000);
+  expect(screen.queryByRole("dialog")).toBeNull();
+
   // A row that has moved under the pointer hears of no double click either.
   const heard = vi.fn();
   document.body.addEventListener("dblclick", heard);

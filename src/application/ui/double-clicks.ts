@@ -8,6 +8,10 @@ const PRESSING: ReadonlySet<string> = new Set(["Enter", " "]);
 /** What each of them answers. A row that is taken out of a form isn't gone before that is saved. */
 const PRESSED = "a, button:not([data-removes]), summary";
 const SENT = "input, textarea";
+/** Each press makes one more, or takes the last one back. */
+const ONCE = "[data-once]";
+/** A press there only closes what lies above the place that was meant. */
+const ABOVE = ".scrim, .menu-scrim";
 
 /** What browsers count as a double click is only that of a steady hand. */
 const AT_ONCE_MS = 500;
@@ -27,8 +31,9 @@ export function keepDoubleClicksInPlace(): void {
       const { target, timeStamp: at, clientX: x, clientY: y } = event;
       const control = target instanceof Element ? target.closest(CONTROLS) : null;
       const isAgain = at - last.at < AT_ONCE_MS && Math.hypot(x - last.x, y - last.y) <= IN_PLACE_PX;
-      isMisplaced = isAgain && control !== last.control;
+      isMisplaced = isAgain && (control !== last.control || control?.matches(ONCE) === true);
       if (isMisplaced) drop(event);
+      else if (target instanceof Element && target.matches(ABOVE)) last.at = Number.NEGATIVE_INFINITY;
       else last = { control, at, x, y };
     },
     true,
@@ -46,7 +51,7 @@ export function keepDoubleClicksInPlace(): void {
       const { activeElement } = document;
       const { key, repeat, timeStamp: at } = event;
       const isAgain = repeat ? key === "Enter" : PRESSING.has(key) && at - pressedAt < AT_ONCE_MS;
-      const isElsewhere = activeElement !== begun?.deref();
+      const isElsewhere = activeElement !== begun?.deref() || activeElement?.matches(ONCE) === true;
       // Held down or pressed twice, a key presses what the focus has gone on to.
       const answering = key === "Enter" ? `${PRESSED}, ${SENT}` : PRESSED;
       if (isAgain && isElsewhere && (repeat || activeElement?.matches(answering))) return drop(event);

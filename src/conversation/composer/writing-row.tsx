@@ -65,6 +65,7 @@ export function WritingRow(props: WritingRowProps) {
           type="button"
           className="icon-button"
           aria-label="Mention someone"
+          data-once
           disabled={isBusy}
           onClick={mentionSomeone}
         >

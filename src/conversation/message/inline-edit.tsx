@@ -3,7 +3,6 @@ import { type FormEvent, type KeyboardEvent, useRef, useState } from "react";
 import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
 import { editMessage, maySaveEdit } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { useLeaveGuard } from "../../application/navigation/page-hold";
 import { useEngine } from "../../application/state/engine-context";
 import { WordsField, WordsFieldNote } from "../../application/ui/forms/words-field";
 import { CharacterMeter } from "../composer/character-meter";
@@ -22,7 +21,6 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
     const left = unfinishedEdits(engine).get(message.id);
     return left?.message.text === message.text ? left.text : message.text;
   });
-  useLeaveGuard(text.trim() !== message.text);
   const isSavable = text.trim() !== "" && text.trim().length <= LONGEST_TEXT;
   const keep = (written: string, isSaved = false) =>
     unfinishedEdits(engine).set(message.id, { text: written, message, isSaved });

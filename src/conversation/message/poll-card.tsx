@@ -209,6 +209,7 @@ function Answers({ rich, poll, chosen, isClosed, isDisabled, isBusy, onPress }: 
             type="button"
             className={isLeading ? "poll-card-answer leading" : "poll-card-answer"}
             role={poll.multi ? "checkbox" : "radio"}
+            data-once
             aria-checked={chosen.includes(id)}
             tabIndex={poll.multi || id === stop ? 0 : -1}
             aria-label={`${text}, ${pluralize(votes, "vote")}, ${percent}% of voters`}

@@ -249,8 +249,8 @@ test("what was being rewritten when its conversation was left is still there, un
   const engine = await show([makeMessage("1", 1, own)]);
   const before = (await edit()).value;
   await userEvent.keyboard(", half");
-  expect(isPageHeld()).toBe(true);
   cleanup();
+  expect(isPageHeld()).toBe(true);
   await renderSignedIn(<Timeline />, engine);
   expect((await edit()).value).toBe(`${before}, half`);
   await userEvent.keyboard("{Escape}");

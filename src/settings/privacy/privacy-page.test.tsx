@@ -49,6 +49,7 @@ it("signs out also where the service can't confirm it, but not without asking", 
   await userEvent.click(within(screen.getByRole("dialog")).getByRole("button", { name: "Sign out" }));
   const doubt = within(await screen.findByRole("dialog", { name: "The server couldn't confirm" }));
   doubt.getByText("The server is busy.");
+  expect(document.activeElement).toBe(doubt.getByRole("button", { name: "Stay signed in" }));
   expect(stop).not.toHaveBeenCalled();
   await userEvent.click(doubt.getByRole("button", { name: "Sign out anyway" }));
   await vi.waitFor(() => expect(onSignedOut).toHaveBeenCalled());

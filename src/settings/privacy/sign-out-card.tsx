@@ -63,10 +63,19 @@ function SignOutDialog({ onClose }: { onClose: () => void }) {
   const isUnsent = doubt?.cause instanceof UnsentMessagesError;
   const footer = (
     <>
-      <button type="button" className="button secondary" disabled={action.busy} onClick={onClose}>
+      <button
+        key={doubt ? "stay" : "cancel"}
+        type="button"
+        className="button secondary"
+        // biome-ignore lint/a11y/noAutofocus: the next press mustn't lose what isn't sent
+        autoFocus={doubt !== null}
+        disabled={action.busy}
+        onClick={onClose}
+      >
         {doubt ? "Stay signed in" : "Cancel"}
       </button>
       <button
+        key={doubt ? "anyway" : "out"}
         type="button"
         className={doubt ? "button danger" : "button"}
         disabled={action.busy}

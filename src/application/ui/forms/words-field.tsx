@@ -7,8 +7,12 @@ import { isSlowText } from "../../messages/costly-letters";
 import { firstWords } from "../../messages/message-preview";
 import "./words-field.css";
 
-/** Of what is dictated or put in by a tool, a browser writes each line by itself, and tells of it: a long log takes seconds. */
+/**
+ * Of what is dictated or put in by a tool, a browser writes each line by itself, and tells of it: a long log takes seconds.
+ * As markup it goes in at once, and the browser's undo takes it back.
+ */
 const MANY_LINES = /(\n[^\n]*){100}/;
+const MARKUP: Readonly<Record<string, string>> = { "&": "&amp;", "<": "&lt;" };
 
 interface WordsFieldProps extends Omit<ComponentProps<"textarea">, "value" | "onChange"> {
   value: string;
@@ -27,11 +31,13 @@ export function WordsField({ value, onValue, onPaste, ...field }: WordsFieldProp
     onValue(whole);
   };
   const takeManyLines = (event: InputEvent<HTMLTextAreaElement>) => {
-    const { currentTarget: field, data } = event;
-    if (isFixed || !MANY_LINES.test(data)) return;
+    if (isFixed || !MANY_LINES.test(event.data)) return;
     event.preventDefault();
-    field.setRangeText(data, field.selectionStart, field.selectionEnd, "end");
-    onValue(field.value);
+    document.execCommand(
+      "insertHTML",
+      false,
+      event.data.replace(/[&<]/g, (sign) => MARKUP[sign] ?? sign),
+    );
   };
   return (
     <textarea
