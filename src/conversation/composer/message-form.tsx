@@ -44,8 +44,8 @@ export function MessageForm(props: MessageFormProps) {
       "Couldn't send the voice message.",
     );
   };
-  const removeText = () => {
-    form.handleComposerInput("");
+  const putBack = (text: string) => {
+    form.handleComposerInput(text);
     form.field.current?.focus();
   };
   return (
@@ -67,7 +67,7 @@ export function MessageForm(props: MessageFormProps) {
         ) : (
           <WritingRow {...props} form={form} onRecord={() => setRecorderOpen(true)} />
         )}
-        <WordsFieldNote value={form.text} onRemove={removeText} />
+        <WordsFieldNote value={form.text} onValue={putBack} />
         <CharacterMeter text={form.text} limit={LONGEST_TEXT} />
         {running && (
           <p className="composer-status" role="status">

@@ -70,7 +70,7 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
         onValue={write}
         onKeyDown={pressKey}
       />
-      <WordsFieldNote value={text} onRemove={() => write("")} />
+      <WordsFieldNote value={text} onValue={write} />
       <div className="inline-edit-foot">
         <small>Enter to save · Esc to cancel</small>
         <CharacterMeter text={text} limit={LONGEST_TEXT} />

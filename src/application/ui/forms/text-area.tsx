@@ -24,7 +24,7 @@ export function TextArea({ label, hint, value, onValue, ...area }: TextAreaProps
         value={value}
         onValue={onValue}
       />
-      <WordsFieldNote value={value} onRemove={() => onValue("")} />
+      <WordsFieldNote value={value} onValue={onValue} />
     </FormField>
   );
 }

@@ -14,7 +14,7 @@ function Field() {
   return (
     <>
       <WordsField value={text} onValue={setText} aria-label="Words" />
-      <WordsFieldNote value={text} onRemove={() => setText("")} />
+      <WordsFieldNote value={text} onValue={setText} />
     </>
   );
 }
@@ -39,7 +39,7 @@ test.each([
       true,
     ]);
     fireEvent.click(screen.getByRole("button", { name: "Remove it" }));
-    expect([field.readOnly, field.value]).toEqual([false, ""]);
+    expect([field.readOnly, field.value]).toEqual([false, "Lemons: "]);
     unmount();
   },
 );

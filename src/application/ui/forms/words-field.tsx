@@ -14,6 +14,9 @@ import "./words-field.css";
 const MANY_LINES = /(\n[^\n]*){100}/;
 const MARKUP: Readonly<Record<string, string>> = { "&": "&amp;", "<": "&lt;" };
 
+/** What was taken in last, and the person's own words before it. */
+let lastTaken = { whole: "", before: "" };
+
 interface WordsFieldProps extends Omit<ComponentProps<"textarea">, "value" | "onChange"> {
   value: string;
   onValue: (text: string) => void;
@@ -28,6 +31,7 @@ export function WordsField({ value, onValue, onPaste, ...field }: WordsFieldProp
     const whole = value.slice(0, selectionStart) + words + value.slice(selectionEnd);
     if (isFixed || event.isDefaultPrevented() || !isSlowText(whole)) return;
     event.preventDefault();
+    lastTaken = { whole, before: value };
     onValue(whole);
   };
   const takeManyLines = (event: InputEvent<HTMLTextAreaElement>) => {
@@ -57,12 +61,16 @@ export function WordsField({ value, onValue, onPaste, ...field }: WordsFieldProp
 }
 
 /** Stands below the field, for as long as its text can't be changed. */
-export function WordsFieldNote({ value, onRemove }: { value: string; onRemove: () => void }) {
+export function WordsFieldNote({ value, onValue }: Pick<WordsFieldProps, "value" | "onValue">) {
   if (!isSlowText(value)) return null;
   return (
     <p className="words-field-note" role="status">
       This text is too long to be changed here.
-      <button type="button" className="link-button" onClick={onRemove}>
+      <button
+        type="button"
+        className="link-button"
+        onClick={() => onValue(value === lastTaken.whole ? lastTaken.before : "")}
+      >
         Remove it
       </button>
     </p>
