@@ -15,7 +15,7 @@ export function isTypingBrokenOff(): boolean {
   return isBrokenOff;
 }
 
-/** For a screen that has come by itself, and asks for something that nobody else should read their words in. */
+/** Most likely they are still typing without looking: a field that comes by itself would get their words. */
 export function isTypingOn(): boolean {
   return isBrokenOff && performance.now() - writtenAt < PAUSE_MS;
 }

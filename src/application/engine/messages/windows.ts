@@ -255,7 +255,10 @@ async function withOwnEntries(
   return [...messages, ...own].sort(compareMessages);
 }
 
-/** Shows the stretch around a message. Fails when the service doesn't have it any more. */
+/**
+ * Shows the stretch around a message. Fails when the service doesn't have it any more. With a `version` it is a part of the
+ * load that the version stands for, and overtakes nothing.
+ */
 export async function loadAround(
   engine: Engine,
   id: string,
