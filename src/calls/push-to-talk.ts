@@ -3,7 +3,7 @@ import { useEffect } from "react";
 import { usePreferences } from "../application/preferences/prefs";
 import { isChord, TYPING_SAFE_KEY_PATTERN } from "../application/preferences/shortcuts";
 import { useAppState, useEngine } from "../application/state/engine-context";
-import { isEditableTarget } from "../application/ui/focus";
+import { isEditableTarget } from "../application/ui/keys/focus-stops";
 import { pushToTalk } from "./own-media";
 
 /** The shell calls it once. */

@@ -11,6 +11,7 @@ import { navigateTo, type Route } from "../application/navigation/routes";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import { markStartupMilestone } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
+import { typeAhead } from "../application/ui/keys/message-boxes";
 import { stringHash } from "../application/ui/pictures/avatar";
 import { GroupAvatar } from "../application/ui/pictures/user-photos";
 import { BotRepliesList } from "../bots/slash/bot-replies-list";
@@ -128,12 +129,12 @@ function Timeline({ conversation, route, title, rights, onReply }: TimelineProps
   // Drawn before it is opened, it would be drawn twice.
   if (!isShown || messages?.opening === undefined) return <MessagesSkeleton />;
 
-  const openThread = async (message: LocalMessage) => {
-    const live = await whenLive(engine, message);
-    if (live) {
+  const openThread = (message: LocalMessage) =>
+    typeAhead(async () => {
+      const live = await whenLive(engine, message);
+      if (!live) return false;
       navigateTo({ section: route.section, conversationId: id, panel: "thread", threadRoot: live.id });
-    }
-  };
+    });
   const review = () => {
     const [alert] = engine.state.get().identityAlerts;
     if (alert) dialogs.open({ kind: "identity", userId: alert.userId });

@@ -4,7 +4,7 @@ import { useAppState, useEngine } from "../application/state/engine-context";
 import { EmptyState } from "../application/ui/empty-state";
 import { useText } from "../i18n/text";
 import { ClosedComposer } from "./composer/closed-composer";
-import { isWrittenAt } from "./composer/writing";
+import { areWordsAt } from "./composer/writing";
 import { LeftWords } from "./left-words";
 import { otherWordsIn, unsentIn } from "./message/unfinished-edits";
 import "./conversation-screen.css";
@@ -26,7 +26,9 @@ export function LostConversation({ conversationId, route }: LostConversationProp
         title="You can't see this conversation any more"
         // Unless it has been sent in the last moment.
         text={
-          isWrittenAt(engine, route) ? "What you were writing is still here, for you to copy." : undefined
+          areWordsAt(engine, conversationId, threadRoot)
+            ? "What you were writing is still here, for you to copy."
+            : undefined
         }
       >
         <button type="button" className="button secondary" onClick={() => navigateTo({ section })}>

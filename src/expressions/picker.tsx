@@ -3,6 +3,7 @@
  * after it, so that they open at once.
  */
 import { type ComponentType, useEffect, useState } from "react";
+import { Coming } from "../application/ui/keys/coming";
 import { lazyPiece } from "../application/ui/lazy-piece";
 import { loadEmojiCatalog } from "./emoji/emoji-catalog";
 
@@ -27,7 +28,7 @@ export function usePreparedPickers(): void {
 
 /** One that isn't there yet when it is asked for comes as any lazy piece does, and tells when it can't. */
 function earlyPiece<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {
-  const Late = lazyPiece(load);
+  const Late = lazyPiece(load, { loading: <Coming /> });
   let Early: ComponentType<Props> | null = null;
   return {
     prepare: () =>

@@ -1,11 +1,12 @@
 import { createRoot } from "react-dom/client";
-import { keepDoubleClicksInPlace } from "../application/ui/double-clicks";
 import { hideReadIconNames } from "../application/ui/icon-names";
+import "../application/ui/keys/keys";
+import { guardSecondPresses } from "../application/ui/keys/second-presses";
 import { ScreenSharePicker } from "./capture-picker";
 import { DesktopRoot } from "./desktop-root";
 
 export function mount(container: HTMLElement, isPicker: boolean): void {
-  keepDoubleClicksInPlace();
+  guardSecondPresses();
   hideReadIconNames();
   createRoot(container).render(isPicker ? <ScreenSharePicker /> : <DesktopRoot />);
 }

@@ -12,8 +12,8 @@ import { hasScreen } from "../application/navigation/screens";
 import { type ProfileRequest, ShellDialogsProvider } from "../application/navigation/shell-dialogs";
 import { setReturningFlag } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
-import { resumeTyping } from "../application/ui/broken-off-typing";
 import { loadDialogsAhead } from "../application/ui/dialogs/lazy-dialog";
+import { goOnTyping } from "../application/ui/keys/last-deed";
 import { useMediaQuery } from "../application/ui/media-query";
 import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
 import { isInCall } from "../calls/call-state";
@@ -74,7 +74,7 @@ function Frame() {
   const closeDrawer = () => setDrawerPlace(null);
 
   // Whatever was typed on the way in has ended there.
-  useLayoutEffect(resumeTyping, []);
+  useLayoutEffect(goOnTyping, []);
   useEffect(() => {
     setReturningFlag(true);
     window.requestIdleCallback?.(preloadSearch);

@@ -20,9 +20,8 @@ import {
   useRoute,
 } from "../application/navigation/routes";
 import { useAppState, useEngine } from "../application/state/engine-context";
-import { breakOffTyping } from "../application/ui/broken-off-typing";
-import { isEditableTarget } from "../application/ui/focus";
-import { focusScreen } from "../application/ui/lost-focus";
+import { isEditableTarget } from "../application/ui/keys/focus-stops";
+import { focusScreen } from "../application/ui/keys/lost-focus";
 import { isWrittenAt } from "../conversation/composer/writing";
 import { GUIDE_CHANGED, markGuideTasksDone } from "../discovery/guide/guide-ticks";
 
@@ -56,7 +55,7 @@ function useMissingConversation(place: Route, leave: () => void): void {
   }, [isMissing, conversation]);
   const leaveNow = useEffectEvent(() => {
     // Beside their words they read why.
-    if (isWrittenAt(engine, place)) return breakOffTyping();
+    if (isWrittenAt(engine, place)) return;
     const isCommunityGone =
       orgId.current !== null && !engine.state.get().orgs.some(({ id }) => id === orgId.current);
     // Of that they have been told.

@@ -4,7 +4,8 @@ import type { ReactNode } from "react";
 import { onTestFinished } from "vitest";
 import type { ClientEngine } from "../application/engine/client-engine";
 import { EngineProvider } from "../application/state/engine-context";
-import { resumeTyping } from "../application/ui/broken-off-typing";
+import "../application/ui/keys/keys";
+import { goOnTyping } from "../application/ui/keys/last-deed";
 import { makeEngine, type TestEngine, type TestEngineOptions } from "./engine";
 
 export async function renderSignedIn(
@@ -13,7 +14,7 @@ export async function renderSignedIn(
 ): Promise<TestEngine> {
   const engine = "store" in options ? options : await makeEngine(options);
   // The test before may have ended in the middle of a sentence.
-  resumeTyping();
+  goOnTyping();
   render(<EngineProvider engine={engine as unknown as ClientEngine}>{piece}</EngineProvider>);
   onTestFinished(cleanup);
   return engine;

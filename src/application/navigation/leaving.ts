@@ -1,5 +1,5 @@
 /** Has the person asked before they leave what exists nowhere else for another address. */
-import { breakOffTyping, resumeTyping } from "../ui/broken-off-typing";
+import { cutOff } from "../ui/keys/last-deed";
 
 /** Asks the person, and calls `leave` if they want to go all the same. */
 export type LeaveQuestion = (leave: () => void) => void;
@@ -45,7 +45,7 @@ export function isAskedFirst(leave: () => void, isPageLeft = false): boolean {
 
 /** For moves that nobody asked for, such as out of a place that is gone. What is typed on belongs to no other place. */
 export function leadAway(move: () => void): void {
-  breakOffTyping();
+  cutOff();
   leadOn(move);
 }
 
@@ -81,7 +81,6 @@ export function afterAsking(leave: () => void): () => void {
  * listeners in the order in which they came, so this one has to be there before anybody else's.
  */
 window.addEventListener("popstate", (event) => {
-  resumeTyping();
   const here = neededNow()?.address;
   const asked = window.location.pathname;
   const goThere = () => {

@@ -4,8 +4,7 @@
  */
 import { useSyncExternalStore } from "react";
 import { ROUTE_SECTIONS } from "../../../desktop/shared/policy";
-import { resumeTyping } from "../ui/broken-off-typing";
-import { isAskedFirst, wasLedAway } from "./leaving";
+import { isAskedFirst } from "./leaving";
 
 const SETTINGS_PAGES = [
   "you",
@@ -159,7 +158,6 @@ export function navigatePath(path: string, replace = false): void {
   const { pathname, search, hash } = window.location;
   if (pathname + search === path && hash === "") return;
   if (isAskedFirst(() => navigatePath(path, replace))) return;
-  if (!wasLedAway()) resumeTyping();
   if (replace) window.history.replaceState({ vantro: 1 }, "", path);
   else window.history.pushState({ vantro: 1 }, "", path);
   announceRoute();

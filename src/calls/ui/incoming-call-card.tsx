@@ -1,7 +1,7 @@
 /** Somebody calls. The card leaves the screen and whatever is being typed alone. */
 import { Phone, PhoneOff, Video } from "lucide-react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { dialogFocusStack } from "../../application/ui/focus";
+import { dialogFocusStack } from "../../application/ui/keys/focus";
 import { useText } from "../../i18n/text";
 import { setMinimized } from "../call-view";
 import { declineCall } from "../end-call";
@@ -19,6 +19,8 @@ export function IncomingCallCard() {
       className="incoming-call-card"
       role="alertdialog"
       data-above-dialogs
+      // Whoever is writing goes on with it.
+      onMouseDown={(event) => event.preventDefault()}
       aria-label={isVideo ? `Incoming video call from ${title}` : `Incoming voice call from ${title}`}
     >
       <div className="incoming-call-card-who" role="alert">

@@ -23,6 +23,7 @@ export function MiniCallWindow() {
       style={style}
       aria-label={`Call with ${title}`}
       data-above-dialogs
+      onMouseDown={(event) => event.preventDefault()}
     >
       <button
         type="button"

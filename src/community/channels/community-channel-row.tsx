@@ -6,6 +6,7 @@ import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
 import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
+import { typeAhead } from "../../application/ui/keys/message-boxes";
 import { formatMemberCount } from "../../i18n/numbers";
 import { accessKindsFor, type ChannelAccess, ChannelAccessIcon, channelAccessOf } from "./channel-access";
 import { type ChannelChanges, joinCommunityChannel, updateChannel } from "./channels-api";
@@ -94,10 +95,12 @@ function ChannelName({ channel, name, action }: ChannelNameProps) {
     );
   }
   const open = () =>
-    void action.run(async () => {
-      await joinCommunityChannel(engine, id);
-      navigateTo(route);
-    });
+    void action.run(() =>
+      typeAhead(async () => {
+        await joinCommunityChannel(engine, id);
+        navigateTo(route);
+      }),
+    );
   return (
     <strong>
       <button

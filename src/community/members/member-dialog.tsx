@@ -52,7 +52,6 @@ function VoiceBanDialog({ orgId, member, onClose }: MemberDialogProps) {
       </p>
       <TextField
         label="Reason (optional, only moderators see it)"
-        first
         maxLength={MEMBER_LIMITS.reason}
         value={reason}
         onValue={setReason}

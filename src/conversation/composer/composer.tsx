@@ -12,7 +12,7 @@ import { type SendShared, ShareDialog, type ShareKind } from "./share-dialog";
 import type { MessageFormProps } from "./use-message-form";
 import "./composer.css";
 
-export type ComposerProps = Omit<MessageFormProps, "posting" | "sharing" | "isReopened">;
+export type ComposerProps = Omit<MessageFormProps, "posting" | "sharing">;
 
 export function Composer(props: ComposerProps) {
   const { conversation, threadRoot } = props;
@@ -20,8 +20,6 @@ export function Composer(props: ComposerProps) {
   const note = useClosedNote(conversation, posting.hold);
   const [shared, setShared] = useState<ShareKind | null>(null);
   const send = useRef<SendShared>(null);
-  const wasClosed = useRef(false);
-  wasClosed.current ||= note !== null;
   return (
     <>
       {note ? (
@@ -34,7 +32,6 @@ export function Composer(props: ComposerProps) {
           key={threadRoot ?? conversation.id}
           posting={posting}
           sharing={{ open: setShared, send }}
-          isReopened={wasClosed.current}
         />
       )}
       {shared && (

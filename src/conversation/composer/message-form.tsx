@@ -26,7 +26,7 @@ export function MessageForm(props: MessageFormProps) {
   const voice = useVoiceDraft(conversation.id);
   const [isRecorderOpen, setRecorderOpen] = useState(false);
   const isRecording = !props.threadRoot && (isRecorderOpen || voice.draft !== null);
-  const form = useMessageForm(props, isRecording);
+  const form = useMessageForm(props);
   const { commands, mentions, outgoing, picked, preparation } = form;
   const { running } = preparation;
 

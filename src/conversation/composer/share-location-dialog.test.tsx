@@ -1,4 +1,5 @@
 import { fireEvent, screen } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
 import { renderSignedIn } from "../../testing/signed-in";
 import ShareLocationDialog from "./share-location-dialog";
@@ -30,6 +31,15 @@ it("asks again after a refusal, and sends the place with its name", async () => 
   fireEvent.change(screen.getByLabelText("Place name (optional)"), { target: { value: " Office " } });
   fireEvent.click(send);
   expect(onSend).toHaveBeenCalledWith({ lat: 52.1, lon: 4.5, accuracyM: 12.7, label: "Office" });
+});
+
+it("doesn't tell where somebody is who pressed Enter once more than they needed to open it", async () => {
+  answerPosition(at(5));
+  const onSend = vi.fn();
+  await renderSignedIn(<ShareLocationDialog onSend={onSend} onClose={() => {}} />);
+  await screen.findByText("52.10000, 4.50000 · within 5 m");
+  await userEvent.keyboard("{Enter}");
+  expect(onSend).not.toHaveBeenCalled();
 });
 
 it("sends neither an accuracy that says nothing nor a blank name", async () => {

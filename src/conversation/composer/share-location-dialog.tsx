@@ -34,7 +34,6 @@ export default function ShareLocationDialog({ onSend, onClose }: ShareLocationDi
         placeholder="e.g. Office, 3rd floor"
         hint="Sent once. People open it in their own map app."
         maxLength={120}
-        data-autofocus
         value={label}
         onValue={setLabel}
       />

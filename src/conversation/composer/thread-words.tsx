@@ -29,7 +29,9 @@ export function ThreadWords({ conversationId, threadRoot }: ThreadWordsProps) {
       writingIn(engine, conversationId, threadRoot).giveBack(writtenBefore(reply.text, reply.details));
     }
     return () => {
-      forgetWritingIn(engine, conversationId, threadRoot);
+      // Whoever lost the conversation hasn't left it.
+      if (!(conversationId in engine.state.get().conversations)) return;
+      forgetWritingIn(engine, threadRoot);
       forgetPickedFiles(engine, threadRoot);
     };
   }, [engine, conversationId, threadRoot]);

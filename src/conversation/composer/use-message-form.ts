@@ -1,12 +1,9 @@
 /** All that a message is made of while it is written, for the parts of the form to show and to change. */
-import { type RefObject, useEffect, useEffectEvent, useRef } from "react";
+import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { setTyping } from "../../application/engine/connection/typing";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
-import { isTypingBrokenOff } from "../../application/ui/broken-off-typing";
-import { dialogFocusStack, openMenus } from "../../application/ui/focus";
-import { isFieldInUse, offerMessageBox } from "../../application/ui/stray-typing";
 import { type Commands, useCommands } from "./commands";
 import { type PickedFiles, usePickedFiles } from "./files/picked-files";
 import { type FilePreparation, useFilePreparation } from "./files/use-file-preparation";
@@ -17,12 +14,8 @@ import type { Sharing } from "./share-dialog";
 import { typeInto } from "./type-into";
 import { type Outgoing, useOutgoing } from "./use-outgoing";
 import { useSendMessage } from "./use-send-message";
-import { useStrayWords } from "./use-stray-words";
 import { useTypedEmoji } from "./use-typed-emoji";
 import { useWriting, type Writing } from "./writing";
-
-/** There the focus opens no keyboard over half of the screen. */
-const MOUSE_QUERY = "(hover: hover) and (pointer: fine)";
 
 export interface MessageFormProps {
   conversation: Conversation;
@@ -39,8 +32,6 @@ export interface MessageFormProps {
   onDroppedTaken?: () => void;
   posting: PostingAbilities;
   sharing: Sharing;
-  /** Nobody could write here for a while. */
-  isReopened: boolean;
 }
 
 export interface MessageForm {
@@ -61,8 +52,7 @@ export interface MessageForm {
   sendComposerMessage(): Promise<void>;
 }
 
-/** While a voice message is recorded, the text field isn't there. */
-export function useMessageForm(props: MessageFormProps, isRecording: boolean): MessageForm {
+export function useMessageForm(props: MessageFormProps): MessageForm {
   const { conversation, threadRoot, replyTo, onCancelReply, posting } = props;
   const { abilities, roles } = posting;
   const { id: conversationId } = conversation;
@@ -104,8 +94,7 @@ export function useMessageForm(props: MessageFormProps, isRecording: boolean): M
     setTyping(engine, conversationId, false);
     mentions.closeIfLeft();
   };
-  useFocus(field, props, isRecording);
-  useStrayWords(field);
+  useAnswering(field, replyTo?.id);
   useDroppedFiles(props, addFiles);
   useEffect(() => () => setTyping(engine, conversationId, false), [engine, conversationId]);
   return {
@@ -121,36 +110,17 @@ export function useMessageForm(props: MessageFormProps, isRecording: boolean): M
   };
 }
 
-/** The field has the focus whenever the user has come to write: when it opens, for an answer, and after a send. */
-function useFocus(
-  field: MessageForm["field"],
-  { replyTo, isReopened }: MessageFormProps,
-  isAway: boolean,
-): void {
-  useEffect(() => {
-    // Who comes back to a draft goes on at its end.
+/** Whoever comes back to a draft goes on at its end, and whoever answers begins at once. */
+function useAnswering(field: MessageForm["field"], answered: string | undefined): void {
+  const answeredBefore = useRef(answered);
+  useLayoutEffect(() => {
     const end = field.current?.value.length ?? 0;
     field.current?.setSelectionRange(end, end);
-    // They have gone on meanwhile, and the next Enter isn't for the old draft.
-    if (isReopened) return offerMessageBox();
-    // It may open under a dialog, or a thread under somebody who is writing in the conversation beside it.
-    const isCovered = dialogFocusStack.length > 0 || openMenus.size > 0;
-    const isTaken = isCovered || isFieldInUse() || isTypingBrokenOff();
-    if (!isTaken && window.matchMedia(MOUSE_QUERY).matches) field.current?.focus({ preventScroll: true });
-  }, [field, isReopened]);
-  const answered = replyTo?.id;
-  const answeredBefore = useRef(answered);
+  }, [field]);
   useEffect(() => {
     if (answered && answered !== answeredBefore.current) field.current?.focus();
     answeredBefore.current = answered;
   }, [field, answered]);
-  useEffect(() => {
-    if (!isAway) return;
-    return () => {
-      // Gone meanwhile, it has lost the focus; perhaps the user has gone on elsewhere.
-      if (document.activeElement === document.body) field.current?.focus();
-    };
-  }, [field, isAway]);
 }
 
 function useDroppedFiles(

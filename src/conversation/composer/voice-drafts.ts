@@ -1,7 +1,7 @@
 /** Recorded voice messages wait, like written ones, while their user looks at other conversations. */
 import { useSyncExternalStore } from "react";
 import { holdPageFor } from "../../application/account/account-hold";
-import { engineMemory } from "../../application/engine/engine";
+import { type Engine, engineMemory } from "../../application/engine/engine";
 import { useEngine } from "../../application/state/engine-context";
 import { Listeners } from "../../application/state/listeners";
 import type { VoiceRecording } from "../../media/voice/voice-recorder";
@@ -11,26 +11,33 @@ interface VoiceDraft {
   isSending: boolean;
 }
 
+/** Somebody is speaking: as soon as that ends, there is a recording. */
+type Speaking = "speaking";
+
 const memory = engineMemory((engine) => {
   /** By conversation. */
-  const drafts = new Map<string, VoiceDraft>();
+  const drafts = new Map<string, VoiceDraft | Speaking>();
   holdPageFor(engine, ({ conversations }) => [...drafts.keys()].some((id) => id in conversations));
   return { drafts, listeners: new Listeners() };
 });
 
+export function isSpokenIn(engine: Engine, conversationId: string): boolean {
+  return memory(engine).drafts.has(conversationId);
+}
+
 export interface VoiceDraftPlace {
   draft: VoiceDraft | null;
   /** Works also after the user has gone elsewhere. */
-  keep: (draft: VoiceDraft | null) => void;
+  keep: (draft: VoiceDraft | Speaking | null) => void;
 }
 
 export function useVoiceDraft(conversationId: string): VoiceDraftPlace {
   const { drafts, listeners } = memory(useEngine());
-  const draft = useSyncExternalStore(listeners.subscribe, () => drafts.get(conversationId) ?? null);
-  const keep = (next: VoiceDraft | null) => {
+  const kept = useSyncExternalStore(listeners.subscribe, () => drafts.get(conversationId) ?? null);
+  const keep: VoiceDraftPlace["keep"] = (next) => {
     if (next) drafts.set(conversationId, next);
     else drafts.delete(conversationId);
     listeners.tell();
   };
-  return { draft, keep };
+  return { draft: kept === "speaking" ? null : kept, keep };
 }

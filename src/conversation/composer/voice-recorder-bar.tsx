@@ -1,7 +1,6 @@
 /** Records a voice message in place of the text field, lets the user hear it, and sends it. */
 import { ArrowUp, LoaderCircle, Pause, Play, Square, Trash2, X } from "lucide-react";
-import { useEffect, useEffectEvent, useId, useReducer, useRef, useState } from "react";
-import { useLeaveGuard } from "../../application/navigation/page-hold";
+import { type ReactNode, useEffect, useEffectEvent, useId, useReducer, useRef, useState } from "react";
 import { errorMessageOr } from "../../application/readable-error";
 import { RefusedDeviceError } from "../../application/refused-device";
 import { DesktopSettingsButton } from "../../application/ui/links/desktop-settings-button";
@@ -36,7 +35,7 @@ export function VoiceRecorderBar(props: VoiceRecorderBarProps) {
 }
 
 function RecordingBar({ keep, onClose }: VoiceRecorderBarProps) {
-  const { phase, elapsed, stop, cancel } = useRecording((recording) => keep({ recording, isSending: false }));
+  const { phase, elapsed, stop, cancel } = useRecording(keep);
   if (phase.kind === "error") {
     return (
       <div className="voice-recorder-bar">
@@ -85,26 +84,31 @@ function RecordingBar({ keep, onClose }: VoiceRecorderBarProps) {
 }
 
 /** What was said until the user looks elsewhere is a recording, too. */
-function useRecording(onRecorded: (recording: VoiceRecording) => void) {
+function useRecording(keep: VoiceDraftPlace["keep"]) {
   const [phase, setPhase] = useState<Phase>({ kind: "starting" });
   const [, tick] = useReducer((ticks: number) => ticks + 1, 0);
   const recorder = useRef<VoiceRecorder>(null);
   const isRecording = phase.kind === "recording";
-  useLeaveGuard(isRecording);
 
+  const begin = useEffectEvent((started: VoiceRecorder) => {
+    recorder.current = started;
+    setPhase({ kind: "recording" });
+    keep("speaking");
+  });
   const stop = async () => {
     const running = recorder.current;
     if (!running) return;
     // The limit, the button and a hidden window may all ask for it.
     recorder.current = null;
     const recording = await running.stop();
-    if (recording) onRecorded(recording);
-    else setPhase({ kind: "error", text: "Too short to send. Hold on a little longer." });
+    keep(recording && { recording, isSending: false });
+    if (!recording) setPhase({ kind: "error", text: "Too short to send. Hold on a little longer." });
   };
   const stopRecording = useEffectEvent(() => void stop());
   const cancel = () => {
     recorder.current?.cancel();
     recorder.current = null;
+    keep(null);
   };
 
   useEffect(() => {
@@ -114,8 +118,7 @@ function useRecording(onRecorded: (recording: VoiceRecording) => void) {
       try {
         await made.start();
         if (!isOpen) return made.cancel();
-        recorder.current = made;
-        setPhase({ kind: "recording" });
+        begin(made);
       } catch (error) {
         const text = errorMessageOr(error, "Recording couldn't start.");
         setPhase({ kind: "error", text, isRefused: error instanceof RefusedDeviceError });
@@ -150,6 +153,39 @@ interface HeardBarProps extends VoiceRecorderBarProps {
 }
 
 function HeardBar({ recording, isSending, keep, onSend, onClose }: HeardBarProps) {
+  const send = async () => {
+    keep({ recording, isSending: true });
+    if (await onSend(recording)) close();
+    else keep({ recording, isSending: false });
+  };
+  const close = () => {
+    keep(null);
+    onClose();
+  };
+  return (
+    <RecordedBar recording={recording} isSending={isSending} onDelete={close}>
+      <button
+        ref={takeFocus}
+        type="button"
+        className="icon-button go"
+        aria-label="Send voice message"
+        disabled={isSending}
+        onClick={() => void send()}
+      >
+        <ArrowUp size={20} aria-hidden />
+      </button>
+    </RecordedBar>
+  );
+}
+
+interface RecordedBarProps extends Pick<HeardBarProps, "recording" | "isSending"> {
+  onDelete: () => void;
+  /** What else can be done with it. */
+  children: ReactNode;
+}
+
+/** A recording to be heard before anybody else does. */
+export function RecordedBar({ recording, isSending, onDelete, children }: RecordedBarProps) {
   const { blob, durationMs } = recording;
   const key = useId();
   const [url, setUrl] = useState<string | null>(null);
@@ -164,15 +200,6 @@ function HeardBar({ recording, isSending, keep, onSend, onClose }: HeardBarProps
     };
   }, [blob, key]);
 
-  const send = async () => {
-    keep({ recording, isSending: true });
-    if (await onSend(recording)) close();
-    else keep({ recording, isSending: false });
-  };
-  const close = () => {
-    keep(null);
-    onClose();
-  };
   const playLabel = `Play voice message, ${Math.round(durationMs / 1000)} seconds`;
   return (
     <div className="voice-recorder-bar">
@@ -181,7 +208,7 @@ function HeardBar({ recording, isSending, keep, onSend, onClose }: HeardBarProps
         className="icon-button"
         aria-label="Delete voice message"
         disabled={isSending}
-        onClick={close}
+        onClick={onDelete}
       >
         <Trash2 size={20} aria-hidden />
       </button>
@@ -196,16 +223,7 @@ function HeardBar({ recording, isSending, keep, onSend, onClose }: HeardBarProps
       <p>
         <time>{formatVoiceClock(durationMs)}</time>
       </p>
-      <button
-        ref={takeFocus}
-        type="button"
-        className="icon-button go"
-        aria-label="Send voice message"
-        disabled={isSending}
-        onClick={() => void send()}
-      >
-        <ArrowUp size={20} aria-hidden />
-      </button>
+      {children}
     </div>
   );
 }

@@ -9,6 +9,7 @@ import { ExpressionButtons } from "./expression-buttons";
 import { MessageField } from "./message-field";
 import { typeInto } from "./type-into";
 import type { MessageForm, MessageFormProps } from "./use-message-form";
+import { useStrayWords } from "./use-stray-words";
 
 interface WritingRowProps extends MessageFormProps {
   form: MessageForm;
@@ -24,6 +25,7 @@ export function WritingRow(props: WritingRowProps) {
   const { enterToSend } = usePreferences();
   const isBusy = preparation.running !== null;
   const isTall = useOwnRow(field, text);
+  useStrayWords(field, { conversationId: conversation.id, threadRoot: threadRoot ?? null });
 
   useImperativeHandle(sharing.send, () => (rich) => {
     field.current?.focus();

@@ -1,7 +1,6 @@
 /** A button for what is not easily undone: it asks before it acts. */
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Action } from "../../application/ui/data/action";
-import { focusForReading } from "../../application/ui/stray-typing";
 import "./confirmed-button.css";
 
 interface ConfirmedButtonProps {
@@ -17,7 +16,7 @@ export function ConfirmedButton({ label, question, confirm, action, onConfirm }:
   const [isAsking, setAsking] = useState(false);
   const wayOut = useRef<HTMLButtonElement>(null);
   useEffect(() => {
-    if (isAsking && wayOut.current) focusForReading(wayOut.current);
+    if (isAsking) wayOut.current?.focus({ preventScroll: true });
   }, [isAsking]);
   if (!isAsking) {
     return (

@@ -16,7 +16,7 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
   const { edit } = useMessagePlace();
   const form = useRef<HTMLFormElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
-  useStrayWords(field);
+  useStrayWords(field, { conversationId: null, threadRoot: message.id });
   const [text, setText] = useState(() => {
     const left = unfinishedEdits(engine).get(message.id);
     return left?.message.text === message.text ? left.text : message.text;

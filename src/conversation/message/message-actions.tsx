@@ -17,7 +17,7 @@ import { react } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { getPreferences } from "../../application/preferences/prefs";
 import { useEngine } from "../../application/state/engine-context";
-import { isEditableTarget } from "../../application/ui/focus";
+import { isEditableTarget } from "../../application/ui/keys/focus-stops";
 import { detectContextTarget } from "../message-menu/context-target";
 import type { MenuRequest } from "../message-menu/message-menu";
 import { MessageOverlays, useMessageOverlays } from "./message-overlays";

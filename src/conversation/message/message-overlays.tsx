@@ -1,6 +1,7 @@
 /** What opens for one message of a timeline: its menu, the emoji to react with, and dialogs. */
 import { type ComponentType, useCallback, useState } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { isWrittenBelow } from "../../application/ui/menus/menu-behaviour";
 import type { MessageDialogProps } from "../message-dialogs/message-dialog";
 import { type MenuRequest, MessageMenu } from "../message-menu/message-menu";
 import { ReactionPicker } from "./reactions/reaction-picker";
@@ -22,7 +23,7 @@ export function useMessageOverlays() {
 
   const openDialog = ({ message, row }: Opened, Dialog: OpenedDialog["Dialog"]) => {
     // The dialog gives the focus back to where it found it, and the tools beside the message are gone by then.
-    row.focus({ preventScroll: true });
+    if (!isWrittenBelow()) row.focus({ preventScroll: true });
     setDialog({ message, Dialog });
   };
   const pickReaction = useCallback((message: LocalMessage, anchor: HTMLElement) => {

@@ -4,7 +4,7 @@ import type { ComponentType, KeyboardEvent, MouseEvent } from "react";
 import { react } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
-import { stopsIn } from "../../application/ui/focus-stops";
+import { stopsIn } from "../../application/ui/keys/focus-stops";
 import { arrowTowards } from "../../application/ui/menus/menu-behaviour";
 import { useText } from "../../i18n/text";
 import type { ShowMessageDialog } from "../message-dialogs/message-dialog";

@@ -5,8 +5,8 @@ import { isFollowed, markThreadSeen, setFollowed } from "../../application/engin
 import { compareMessages } from "../../application/messages/local-message";
 import { onJumpToMessage } from "../../application/navigation/jump-to-message";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { TypedAhead } from "../../application/ui/dialogs/typed-ahead";
 import { EmptyState } from "../../application/ui/empty-state";
+import { Coming } from "../../application/ui/keys/coming";
 import { ClosedComposer } from "../composer/closed-composer";
 import { ClosedNote } from "../composer/closed-note";
 import { Composer } from "../composer/composer";
@@ -102,7 +102,7 @@ function NoThread({ collection: { loading, error } }: { collection: MessageColle
   if (loading) {
     return (
       <>
-        <TypedAhead isThere={isReplying} />
+        <Coming isThere={isReplying} />
         <MessagesSkeleton />
       </>
     );

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useState } from "react";
+import { focusedBefore } from "../../application/ui/keys/coming";
 
 /** By panel, where the keys were before it opened. A panel may outlive the whole screen that it was opened from. */
 const openers = new WeakMap<Element, WeakRef<Element>>();
@@ -24,7 +25,7 @@ export function useFocusReturn(panel: RefObject<HTMLElement | null>): void {
 
 /** A panel that opens from another one takes its place, and the way back leads past both. */
 function findOpener(): WeakRef<Element> | null {
-  const focused = document.activeElement;
+  const focused = focusedBefore();
   const panel = focused?.closest(".panel");
   return (panel && openers.get(panel)) ?? (focused && new WeakRef(focused));
 }

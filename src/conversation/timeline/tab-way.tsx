@@ -3,7 +3,7 @@
  * have led to.
  */
 import { type KeyboardEvent, type ReactNode, type RefObject, useRef } from "react";
-import { FOCUSABLE_SELECTOR } from "../../application/ui/focus-stops";
+import { FOCUSABLE_SELECTOR } from "../../application/ui/keys/focus-stops";
 
 const STOPS = `${FOCUSABLE_SELECTOR}, [controls], iframe`;
 /** Else what stands above the first message. */

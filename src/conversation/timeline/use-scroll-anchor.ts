@@ -5,7 +5,6 @@
  * to a message.
  */
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
-import { focusForReading } from "../../application/ui/stray-typing";
 import { useReducedMotion } from "../../people/look/motion";
 
 /** Whoever is this near to the end follows it. */
@@ -165,7 +164,7 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
     following.current = false;
     target.current = { row, hasArrived: motion === "instant" || Math.abs(top - box.scrollTop) < 1 };
     box.scrollTo({ top, behavior: motion });
-    focusForReading(row);
+    row.focus({ preventScroll: true });
   };
 
   return { scroller, onScroll, away, unseen, latest, jumpTo };

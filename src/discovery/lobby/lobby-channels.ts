@@ -1,8 +1,10 @@
 /** The channels that a front page can lead to. */
+
 import { useMemo } from "react";
 import type { Engine } from "../../application/engine/engine";
 import { navigateTo } from "../../application/navigation/routes";
 import { useAppState } from "../../application/state/engine-context";
+import { typeAhead } from "../../application/ui/keys/message-boxes";
 import { useCommunityChannels } from "../../community/channels/channel-lists";
 import { joinCommunityChannel } from "../../community/channels/channels-api";
 import type { LobbyChannel } from "./lobby-view";
@@ -30,9 +32,11 @@ export function useLobbyChannels(orgId: string): readonly LobbyChannel[] {
 /** Never fails: whoever can't open it is told so and stays. */
 export async function openLobbyChannel(engine: Engine, channelId: string): Promise<void> {
   try {
-    const isJoined = engine.state.get().conversations[channelId]?.joined;
-    if (!isJoined) await joinCommunityChannel(engine, channelId);
-    navigateTo({ section: "home", conversationId: channelId });
+    await typeAhead(async () => {
+      const isJoined = engine.state.get().conversations[channelId]?.joined;
+      if (!isJoined) await joinCommunityChannel(engine, channelId);
+      navigateTo({ section: "home", conversationId: channelId });
+    });
   } catch {
     engine.notice("error", "That channel isn't available to you.");
   }

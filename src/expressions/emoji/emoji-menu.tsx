@@ -1,6 +1,6 @@
 /** All emoji there are to choose from, beside the button that asked for them. */
 import type { KeyboardEvent } from "react";
-import { FOCUSABLE_SELECTOR } from "../../application/ui/focus-stops";
+import { FOCUSABLE_SELECTOR } from "../../application/ui/keys/focus-stops";
 import { PopupMenu } from "../../application/ui/menus/menu";
 import { useCommunityExpressions } from "../library/expression-lists";
 import { EmojiPicker } from "../picker";

@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from "react";
-import { isEditableTarget } from "../../application/ui/focus";
+import { isEditableTarget } from "../../application/ui/keys/focus-stops";
 import { useKeyDown } from "../../application/ui/use-key-down";
 import {
   centreOf,

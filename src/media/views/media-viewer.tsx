@@ -4,7 +4,8 @@ import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useStat
 import { createPortal } from "react-dom";
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { onRouteChange } from "../../application/navigation/routes";
-import { dialogFocusStack, isEditableTarget, openMenus, useFocusTrap } from "../../application/ui/focus";
+import { dialogFocusStack, openMenus, useFocusTrap } from "../../application/ui/keys/focus";
+import { isEditableTarget } from "../../application/ui/keys/focus-stops";
 import { useMenuAnchor } from "../../application/ui/menus/menu";
 import { useKeyDown } from "../../application/ui/use-key-down";
 import { isRightToLeft } from "../../application/ui/viewport";

@@ -1,4 +1,5 @@
 /** The first words to somebody, from their card. */
+
 import { ArrowUp } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import type { UserProfile } from "../../../contract/people/people-records";
@@ -8,6 +9,7 @@ import { navigateTo } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner } from "../../application/ui/forms/forms";
+import { typeAhead } from "../../application/ui/keys/message-boxes";
 
 const LONGEST_MESSAGE = 4000;
 
@@ -23,12 +25,13 @@ export function ProfileMessageForm({
   const engine = useEngine();
   const [text, setText] = useState("");
   const action = useAction();
-  const open = async () => {
-    const conversationId = await openDirectConversation(engine, id);
-    if (text.trim()) await sendText(engine, conversationId, text);
-    onDone();
-    navigateTo({ section: "dms", conversationId });
-  };
+  const open = () =>
+    typeAhead(async () => {
+      const conversationId = await openDirectConversation(engine, id);
+      if (text.trim()) await sendText(engine, conversationId, text);
+      onDone();
+      navigateTo({ section: "dms", conversationId });
+    });
   const submit = (event: FormEvent) => {
     event.preventDefault();
     void action.run(open);

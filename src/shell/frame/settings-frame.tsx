@@ -4,8 +4,8 @@
  */
 import { X } from "lucide-react";
 import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
-import { dialogFocusStack, openMenus, useFocusTrap } from "../../application/ui/focus";
 import { useInert } from "../../application/ui/inert";
+import { dialogFocusStack, openMenus, useFocusTrap } from "../../application/ui/keys/focus";
 import "./settings-frame.css";
 
 /** News stays, which stands in the bar. */

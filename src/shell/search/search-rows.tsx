@@ -1,4 +1,5 @@
 /** What was found, as rows that can be opened. */
+
 import { Building2, Compass, File as FileIcon, Pin } from "lucide-react";
 import type { ReactNode } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
@@ -15,6 +16,7 @@ import { goToMessage } from "../../application/navigation/jump-to-message";
 import { navigateTo } from "../../application/navigation/routes";
 import type { AppState } from "../../application/state/app-state";
 import { Facts } from "../../application/ui/facts";
+import { typeAhead } from "../../application/ui/keys/message-boxes";
 import { ChannelKindIcon } from "../../community/channels/channel-kinds";
 import { joinCommunityChannel } from "../../community/channels/channels-api";
 import { ConversationIcon } from "../../community/channels/conversation-title";
@@ -131,10 +133,11 @@ function conversationRow(
       icon: <ChannelKindIcon {...conversation} size={18} />,
       title,
       subtitle: <Facts of={[org, !joined && "not joined: opens and joins"]} />,
-      open: async () => {
-        if (!joined) await joinCommunityChannel(engine, id);
-        open();
-      },
+      open: () =>
+        typeAhead(async () => {
+          if (!joined) await joinCommunityChannel(engine, id);
+          open();
+        }),
     };
   }
   const icon = <ConversationIcon id={id} size={28} />;

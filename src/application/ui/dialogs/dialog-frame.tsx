@@ -12,7 +12,7 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import { onRouteChange } from "../../navigation/routes";
-import { dialogFocusStack, openMenus, useFocusTrap } from "../focus";
+import { dialogFocusStack, openMenus, useFocusTrap } from "../keys/focus";
 import { isRightToLeft } from "../viewport";
 import { CloseButton, LeaveDialog } from "./leaving-dialogs";
 import "./dialog.css";

@@ -1,8 +1,8 @@
 import type { ComponentType, ReactNode } from "react";
 import { FailedState } from "../empty-state";
+import { Coming } from "../keys/coming";
 import { type LazyPiece, lazyPiece } from "../lazy-piece";
 import { ModalDialog } from "./dialog";
-import { TypedAhead } from "./typed-ahead";
 
 interface DialogProps {
   onClose: () => void;
@@ -15,7 +15,7 @@ const unloaded: (() => Promise<void>)[] = [];
 export function lazyDialog<Props extends DialogProps>(
   load: () => Promise<{ default: ComponentType<Props> }>,
 ): LazyPiece<Props> {
-  const dialog = lazyPiece(load, { loading: <TypedAhead />, failed: failedDialog });
+  const dialog = lazyPiece(load, { loading: <Coming />, failed: failedDialog });
   unloaded.push(dialog.preload);
   return dialog;
 }

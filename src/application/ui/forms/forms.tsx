@@ -12,8 +12,8 @@ import {
   useState,
 } from "react";
 import { useText } from "../../../i18n/text";
-import { isTypingOn } from "../broken-off-typing";
 import type { Action } from "../data/action";
+import { lastDeed } from "../keys/last-deed";
 import "./forms.css";
 
 export function FormHeading({ title, sub }: { title: string; sub?: string }) {
@@ -111,7 +111,7 @@ export function TextField(props: TextFieldProps) {
   // Whoever opens a step came to fill it in.
   const isFirst = useRef(first);
   useLayoutEffect(() => {
-    if (isFirst.current && !isTypingOn()) field.current?.focus();
+    if (isFirst.current && !lastDeed.isCutOff) field.current?.focus();
   }, []);
   return (
     <FormField id={id} label={label} hint={note}>

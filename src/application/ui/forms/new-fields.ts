@@ -1,6 +1,6 @@
 import type { MouseEvent } from "react";
 import { flushSync } from "react-dom";
-import { stopsIn } from "../focus-stops";
+import { stopsIn } from "../keys/focus-stops";
 
 const FIELD = ".input:not(.emoji), .select";
 

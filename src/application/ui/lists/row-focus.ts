@@ -4,8 +4,7 @@
  */
 import { type FocusEvent, type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { isEditableTarget } from "../focus";
-import { FOCUSABLE_SELECTOR } from "../focus-stops";
+import { FOCUSABLE_SELECTOR, isEditableTarget } from "../keys/focus-stops";
 import { createSpelling, rowAfterKey, rowSpelled } from "./row-steps";
 
 interface FocusRows<Item> {

@@ -1,8 +1,9 @@
 /** How a menu behaves: where it stands, what its keys do, when it goes, and where the focus is after that. */
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useState } from "react";
 import { onRouteChange } from "../../navigation/routes";
-import { isEditableTarget, openMenus } from "../focus";
-import { FOCUSABLE_SELECTOR } from "../focus-stops";
+import { focusedBefore } from "../keys/coming";
+import { openMenus } from "../keys/focus";
+import { FOCUSABLE_SELECTOR, isEditableTarget } from "../keys/focus-stops";
 import { createSpelling, rowSpelled } from "../lists/row-steps";
 import { useKeyDown } from "../use-key-down";
 import { isRightToLeft, PHONE_LAYOUT_QUERY } from "../viewport";
@@ -73,7 +74,7 @@ export function useMenuKeys(
     if (event.key === "Escape" || leavesSubmenu) {
       event.preventDefault();
       onClose();
-      anchor.focus();
+      if (beside) anchor.focus();
     } else if (event.key === "Tab") {
       if (!isPhone) onDone();
     } else {
@@ -147,6 +148,7 @@ export function useAnchorFocus(
 ): void {
   useLayoutEffect(() => {
     const element = menu.current;
+    if (!beside) writtenIn = new WeakRef(focusedBefore() ?? document.body);
     return () => {
       const focused = document.activeElement;
       const isLost = beside ? element?.contains(focused) : focused?.closest(".menu");
@@ -174,8 +176,23 @@ export function useGivingWay(anchor: HTMLElement, beside: boolean, onDone: () =>
   }, [anchor, beside]);
 }
 
+/** What had the focus when the menu opened: perhaps a text field. */
+let writtenIn = new WeakRef<Element>(document.body);
+
+/** Whoever has opened the menu, or whatever else, goes on in a text field after it. */
+export function isWrittenBelow(): boolean {
+  const { activeElement } = document;
+  return isEditableTarget((activeElement?.closest(".menu") ? writtenIn.deref() : activeElement) ?? null);
+}
+
 /** A row takes no focus itself, but its link does. */
 function focusPlace(anchor: HTMLElement): void {
+  const field = writtenIn.deref();
+  const isWriting = field instanceof HTMLElement && field.isConnected && isEditableTarget(field);
+  if (isWriting && !anchor.closest(".menu")) {
+    field.focus({ preventScroll: true });
+    return;
+  }
   const place = anchor.matches(`${FOCUSABLE_SELECTOR}, [tabindex]`)
     ? anchor
     : anchor.querySelector<HTMLElement>(FOCUSABLE_SELECTOR);

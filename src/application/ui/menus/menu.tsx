@@ -13,7 +13,8 @@ import {
   useState,
 } from "react";
 import { createPortal } from "react-dom";
-import { isEditableTarget, useFocusTrap } from "../focus";
+import { useFocusTrap } from "../keys/focus";
+import { isEditableTarget } from "../keys/focus-stops";
 import { PHONE_LAYOUT_QUERY } from "../viewport";
 import { longPressHandlers } from "./long-press";
 import {

@@ -32,7 +32,7 @@ export function AttachmentDraftList({ files, disabled, onRemove }: AttachmentDra
 }
 
 /** The same file may be there twice. */
-function draftKey(files: readonly File[], index: number): string {
+export function draftKey(files: readonly File[], index: number): string {
   const nameOf = (file?: File) => file && [file.name, file.size, file.lastModified].join("/");
   const name = nameOf(files[index]);
   return `${name}#${files.slice(0, index).filter((file) => nameOf(file) === name).length}`;

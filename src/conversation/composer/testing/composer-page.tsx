@@ -28,7 +28,10 @@ interface ComposerOptions extends TestEngineOptions {
   engine?: TestEngine;
 }
 
-export function openComposer(conversation: Conversation, options: ComposerOptions = {}): Promise<TestEngine> {
+export async function openComposer(
+  conversation: Conversation,
+  options: ComposerOptions = {},
+): Promise<TestEngine> {
   const { props, engine, state, answers } = options;
   const composer = (
     <Composer
@@ -40,7 +43,7 @@ export function openComposer(conversation: Conversation, options: ComposerOption
       {...props}
     />
   );
-  return renderSignedIn(
+  const opened = await renderSignedIn(
     composer,
     engine ?? {
       state: { conversations: byId(conversation), orgs: [makeOrg("o1")], ...state },
@@ -51,6 +54,9 @@ export function openComposer(conversation: Conversation, options: ComposerOption
       },
     },
   );
+  // The address would name its conversation.
+  if (document.activeElement === document.body) screen.queryAllByRole("textbox").at(-1)?.focus();
+  return opened;
 }
 
 export const field = () => screen.getByRole<HTMLTextAreaElement>("textbox");

@@ -1,4 +1,5 @@
 /** One channel of a community, joined or not, with who is in its voice room. */
+
 import { BellOff } from "lucide-react";
 import { type MouseEvent, memo } from "react";
 import { navigateTo, routePath } from "../../../application/navigation/routes";
@@ -6,6 +7,7 @@ import { errorMessageOr } from "../../../application/readable-error";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
 import { useAction } from "../../../application/ui/data/action";
+import { typeAhead } from "../../../application/ui/keys/message-boxes";
 import { contextMenuHandlers, useMenuAnchor } from "../../../application/ui/menus/menu";
 import { ChannelKindIcon } from "../../../community/channels/channel-kinds";
 import type { ChannelRow } from "../../../community/channels/channel-tree";
@@ -45,8 +47,10 @@ function DrawnChannelRow({ row, place, isOpen, isRules }: ChannelRowItemProps) {
     event.preventDefault();
     void joining.run(async () => {
       try {
-        await joinCommunityChannel(engine, id);
-        navigateTo({ section: "home", conversationId: id });
+        await typeAhead(async () => {
+          await joinCommunityChannel(engine, id);
+          navigateTo({ section: "home", conversationId: id });
+        });
       } catch (error) {
         engine.notice("error", errorMessageOr(error, "Couldn't open that channel."));
       }

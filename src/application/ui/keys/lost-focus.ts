@@ -1,29 +1,26 @@
 /**
  * What saves is disabled until it has, and much of what is pressed goes away with that. Either loses the focus: the next key
  * would find nothing, and Tab begin anew. A control gets it back once it can be used again. When it is gone, the focus goes on
- * to what follows from it, or to the screen that has come in place of a whole one, unless something else has taken it
- * meanwhile.
+ * to what follows from it, or to the screen that has come in place of a whole one.
  */
-import { isTypingBrokenOff } from "./broken-off-typing";
 import { areaOf, stopsBeside } from "./focus-stops";
+import { lastDeed } from "./last-deed";
 
 const REMOVES = "[data-removes]";
-
 /** Such as a call that rings. Whoever has pressed something there goes on with what they were doing. */
 const ABOVE = "[data-above-dialogs] *";
 
 let held: HTMLElement | null = null;
 /** The last that had the focus and doesn't lie above everything, without what Tab passes on its way there. */
 let below: HTMLElement | null = null;
-let isStepping = false;
 let isWaiting = false;
 /** Where the held control stands, or stood: a range stays in its place. */
 let place = document.createRange();
-// What takes its place may want the focus itself, and says so once it is drawn.
-const goOnSoon = () => requestAnimationFrame(() => setTimeout(goOn));
+const goOnSoon = () => requestAnimationFrame(() => setTimeout(goOnFromLost));
 const changes = new MutationObserver(goOnSoon);
 
-function goOn(): void {
+/** Once nothing has the focus any more. */
+export function goOnFromLost(): void {
   if (!held || document.activeElement !== document.body) return;
   if (held.matches(ABOVE) && (!held.isConnected || held.matches(":disabled"))) {
     forget();
@@ -35,7 +32,7 @@ function goOn(): void {
     const isAlike = held.matches(REMOVES) ? isRemoving : isNamedLike(held);
     const next = stops.find(isAlike) ?? stops[0];
     forget();
-    if (next && !isTypingBrokenOff()) next.focus({ preventScroll: true });
+    if (next && !lastDeed.isCutOff) next.focus({ preventScroll: true });
     else focusScreen(areaOf(place));
   } else if (held.matches(":disabled")) {
     isWaiting = true;
@@ -64,10 +61,6 @@ export function focusScreen(screen = document.querySelector('main, [role="main"]
   named.focus({ preventScroll: true });
 }
 
-function stayAt(target: EventTarget | null): void {
-  if (target instanceof HTMLElement && !target.matches(ABOVE)) below = target;
-}
-
 function forget(): void {
   held = null;
   isWaiting = false;
@@ -81,43 +74,37 @@ export function placeOf(element: Element): Range {
   return range;
 }
 
-/** What has the focus. When that has just gone from above the page, what had it before. */
-export function focusedElement(): Element | null {
-  const { activeElement, body } = document;
-  return activeElement === body && held?.matches(ABOVE) ? below : activeElement;
-}
-
 /** For what has lain over an element that had the focus. What was done there may have taken it away, or still be under way. */
 export function giveFocusBack(element: HTMLElement, itsPlace: Range): void {
-  if (isTypingBrokenOff()) {
+  if (lastDeed.isCutOff) {
     focusScreen();
     return;
   }
   element.focus({ preventScroll: true });
   if (document.activeElement === element) return;
-  held = element;
-  place = itsPlace;
+  hold(element, itsPlace);
   isWaiting = true;
   goOnSoon();
 }
 
-document.addEventListener("focusin", ({ target }) => {
+export function hold(element: HTMLElement, itsPlace = placeOf(element)): void {
   forget();
-  if (!(target instanceof HTMLElement)) return;
-  held = target;
-  place = placeOf(target);
-  if (!isStepping || !document.querySelector("[data-above-dialogs]")) stayAt(target);
-});
-document.addEventListener("input", ({ target }) => stayAt(target));
-for (const name of ["keydown", "pointerdown"]) {
-  const note = (event: Event) => {
-    isStepping = event instanceof KeyboardEvent && event.key === "Tab";
-  };
-  document.addEventListener(name, note, { capture: true });
+  held = element;
+  place = itsPlace;
+  if (!lastDeed.isStepping || !document.querySelector("[data-above-dialogs]")) stayAt(element);
 }
-document.addEventListener("focusout", ({ target, relatedTarget }) => {
-  if (relatedTarget !== null) return;
-  // What has saved at once can be used again before anybody looks.
-  if (target === held && held?.matches(":disabled")) isWaiting = true;
-  goOnSoon();
-});
+
+export function stayAt(element: HTMLElement): void {
+  if (!element.matches(ABOVE)) below = element;
+}
+
+/** What has the focus. When that has just gone from above the page, what had it before. */
+export function focusedBelow(): Element | null {
+  const { activeElement, body } = document;
+  return activeElement === body && held?.matches(ABOVE) ? below : activeElement;
+}
+
+/** What has saved at once can be used again before anybody looks. */
+export function noteLoss(element: EventTarget | null): void {
+  if (element === held && held?.matches(":disabled")) isWaiting = true;
+}

@@ -36,3 +36,19 @@ export function stopsBeside(place: Range): HTMLElement[] {
   }
   return [];
 }
+
+/** Whether keys typed at this element are text for a field. */
+export function isEditableTarget(target: EventTarget | null): boolean {
+  return (
+    target instanceof Element &&
+    target.closest('input, textarea, select, [contenteditable]:not([contenteditable="false"])') !== null
+  );
+}
+
+const NO_TEXT = ["checkbox", "radio", "range", "button", "submit", "reset", "file", "color"];
+
+/** Whether it does something with letters: the list of an opened choice has the focus at its options. */
+export function takesText(element: Element): boolean {
+  if (element instanceof HTMLInputElement) return !NO_TEXT.includes(element.type);
+  return element.matches("option, iframe") || isEditableTarget(element);
+}

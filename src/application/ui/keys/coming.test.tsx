@@ -2,8 +2,8 @@ import { screen, waitFor } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { beforeEach, expect, test, vi } from "vitest";
 import { renderSignedIn } from "../../../testing/signed-in";
-import { ModalDialog } from "./dialog";
-import { lazyDialog } from "./lazy-dialog";
+import { ModalDialog } from "../dialogs/dialog";
+import { lazyDialog } from "../dialogs/lazy-dialog";
 
 beforeEach(() => {
   // What browsers do for the commands that are given.

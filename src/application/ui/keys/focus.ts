@@ -1,8 +1,8 @@
 /** Keyboard focus stays inside the top-most overlay and returns to where it came from. */
-import "./composition"; // first, so that nobody has heard of a key before it
 import { type RefObject, useEffect } from "react";
+import { focusedBefore } from "./coming";
 import { stopsIn } from "./focus-stops";
-import { focusedElement, giveFocusBack, placeOf } from "./lost-focus";
+import { focusedBelow, giveFocusBack, placeOf } from "./lost-focus";
 
 /** The containers of the active traps, the latest last: only that one handles Tab and Escape. */
 export const dialogFocusStack: HTMLElement[] = [];
@@ -26,7 +26,7 @@ export function useFocusTrap(
     const container = containerRef.current;
     if (!active || !container) return;
     // A field with `autoFocus` has taken the focus by now.
-    const previous = container.contains(document.activeElement) ? leftLast : focusedElement();
+    const previous = focusedBefore(container.contains(document.activeElement) ? leftLast : focusedBelow());
     const opener = previous instanceof HTMLElement ? { element: previous, place: placeOf(previous) } : null;
     dialogFocusStack.push(container);
     const reachable = stopsIn(container);
@@ -71,12 +71,4 @@ function nextStop(
   if (wrap) return index < 0 ? end : stops.at((index + (backwards ? -1 : 1)) % stops.length);
   const atEdge = focused === (backwards ? stops[0] : stops.at(-1));
   return atEdge || !inside ? end : undefined;
-}
-
-/** Whether keys typed at this element are text for a field. */
-export function isEditableTarget(target: EventTarget | null): boolean {
-  return (
-    target instanceof Element &&
-    target.closest('input, textarea, select, [contenteditable]:not([contenteditable="false"])') !== null
-  );
 }

@@ -2,8 +2,8 @@ import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { useState } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { useQuestion } from "./dialogs/question";
-import "./lost-focus";
+import { useQuestion } from "../dialogs/question";
+import "./keys";
 
 const button = (name: string) => screen.getByRole("button", { name });
 const draw = (piece: React.ReactNode) => {

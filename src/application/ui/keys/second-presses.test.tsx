@@ -1,8 +1,9 @@
 import { cleanup, createEvent, fireEvent, render, screen } from "@testing-library/react";
 import { useState } from "react";
 import { afterEach, expect, test, vi } from "vitest";
-import { ModalDialog } from "./dialogs/dialog";
-import { keepDoubleClicksInPlace } from "./double-clicks";
+import { ModalDialog } from "../dialogs/dialog";
+import "./keys";
+import { guardSecondPresses } from "./second-presses";
 
 function Queue() {
   const [waiting, setWaiting] = useState(["Ada", "Ben"]);
@@ -46,7 +47,7 @@ afterEach(cleanup);
 const button = (name: string) => screen.getByRole("button", { name });
 
 test("the second of two quick clicks doesn't reach what the first has put there", () => {
-  keepDoubleClicksInPlace();
+  guardSecondPresses();
   render(<Queue />);
   click(button("Let in Ada"), 1000);
   click(button("Let in Ben"), 200, 4);
@@ -89,7 +90,7 @@ test("the second of two quick clicks doesn't reach what the first has put there"
 });
 
 test("a key that is held down or pressed twice doesn't answer the question that it has brought up", () => {
-  keepDoubleClicksInPlace();
+  guardSecondPresses();
   render(<Queue />);
   const enter = (later: number, repeat = false) => {
     now += later;

@@ -1,0 +1,156 @@
+/** Where the message boxes stand, and how the focus comes into the one that is meant: none takes it by itself. */
+import { type RefObject, useEffect, useEffectEvent } from "react";
+import { wasLedAway } from "../../navigation/leaving";
+import { onRouteChange, parseRoute } from "../../navigation/routes";
+import { holdTyping, isComing, isFocusFree } from "./coming";
+import { dialogFocusStack, openMenus } from "./focus";
+import { takesText } from "./focus-stops";
+import { isLeftByMouse, lastDeed } from "./last-deed";
+import { goOnFromLost } from "./lost-focus";
+import { type Place, whoGets } from "./who-gets";
+
+interface MessageBox extends Place {
+  /** Where nobody can write, what says so. */
+  field: RefObject<HTMLElement | null>;
+  /** For now a letter does something else, such as being held to talk. */
+  isShy: () => boolean;
+}
+
+let boxes: readonly MessageBox[] = [];
+let chosen: MessageBox | null = null;
+/** For whoever has come to a place before its message box. */
+let stopWaiting = () => {};
+
+export function useMessageBox(
+  field: MessageBox["field"],
+  { conversationId, threadRoot }: Place,
+  isShy = () => false,
+): void {
+  const isShyNow = useEffectEvent(isShy);
+  useEffect(() => {
+    const box = { field, conversationId, threadRoot, isShy: () => isShyNow() };
+    boxes = [...boxes, box];
+    if (document.activeElement === field.current) chosen = box;
+    if (isMeant(box)) stopWaiting();
+    settle();
+    return () => {
+      boxes = boxes.filter((other) => other !== box);
+    };
+  }, [field, conversationId, threadRoot]);
+}
+
+/** There the focus opens no keyboard over half of the screen. */
+const MOUSE_QUERY = "(hover: hover) and (pointer: fine)";
+/** However slow the service is: whoever has just come to a place means nobody else. */
+const NEW_MS = 3000;
+
+/** The person writes there from here on. */
+export function chooseBox(focused: Element): void {
+  chosen = boxes.find(({ field }) => field.current === focused) ?? chosen;
+}
+
+const isReachable = ({ field: { current } }: MessageBox) =>
+  current !== null &&
+  !current.matches(":disabled") &&
+  current.getClientRects().length > 0 &&
+  !current.closest("[inert]") &&
+  (document.fullscreenElement?.contains(current) ?? true);
+
+let place: Place = parseRoute(window.location.pathname);
+let cameAt = Number.NEGATIVE_INFINITY;
+
+const isMeant = ({ conversationId, threadRoot }: Place) =>
+  conversationId === place.conversationId && threadRoot === place.threadRoot;
+
+export function whoGetsNow() {
+  return whoGets({
+    isCutOff: lastDeed.isCutOff,
+    isComing: isComing(),
+    isCovered: dialogFocusStack.length > 0 || openMenus.size > 0,
+    boxes: boxes.filter(isReachable),
+    chosen,
+    place,
+    isNew: lastDeed.hasMoved && performance.now() - cameAt < NEW_MS,
+  });
+}
+
+const isInText = () => document.activeElement !== null && takesText(document.activeElement);
+
+/** Whether there is a message box that is meant, and has the focus now. */
+export function leadToBox(): boolean {
+  const isMarking = window.getSelection()?.isCollapsed === false && !isInText();
+  const isMouse = window.matchMedia(MOUSE_QUERY).matches && !lastDeed.isByFinger;
+  if (isMarking || !isMouse) return false;
+  const taker = whoGetsNow();
+  if (typeof taker === "string" || taker.isShy()) return false;
+  taker.field.current?.focus({ preventScroll: true });
+  return true;
+}
+
+/** Where nothing has the focus that anybody wants there, or somebody has just come to another place. */
+function settle(): void {
+  const isLeft = isFocusFree() || isLeftByMouse(document.activeElement);
+  if ((isLeft || lastDeed.hasMoved) && !lastDeed.isPressing) leadToBox();
+}
+
+let next = 0;
+/** What takes the place of something may want the focus itself, and says so once it is drawn. */
+export function settleSoon(): void {
+  cancelAnimationFrame(next);
+  next = requestAnimationFrame(() =>
+    setTimeout(() => {
+      goOnFromLost();
+      settle();
+    }),
+  );
+}
+
+const isMeantBox = (focused: Element) => boxes.some((box) => box.field.current === focused && isMeant(box));
+
+/** What is typed waits for the message box of this place, but not for long: perhaps there is none. */
+export function waitForBox(): void {
+  stopWaiting();
+  stopWaiting = holdTyping(isMeantBox);
+  setTimeout(stopWaiting, NEW_MS);
+}
+
+/**
+ * For ways to another place that take a while: what is typed meanwhile is for the message box there, and not for whoever is
+ * open. False says that they lead nowhere. Fails as the move does.
+ */
+export async function typeAhead(move: () => Promise<unknown>): Promise<void> {
+  let hasArrived = false;
+  const goOn = holdTyping((focused) => hasArrived && isMeantBox(focused));
+  try {
+    hasArrived = (await move()) !== false;
+  } finally {
+    goOn();
+  }
+}
+
+onRouteChange(() => {
+  const { conversationId, threadRoot } = parseRoute(window.location.pathname);
+  const isOther = conversationId !== place.conversationId;
+  const isThread = threadRoot !== null && threadRoot !== place.threadRoot;
+  place = { conversationId, threadRoot };
+  if (!wasLedAway()) Object.assign(lastDeed, { isTyping: false, isCutOff: false });
+  // From a thread back to its conversation, the focus returns to where it was.
+  if (!isOther && !isThread) return;
+  lastDeed.hasMoved = true;
+  cameAt = performance.now();
+  chosen = null;
+  if (isThread) leaveOtherBox();
+});
+
+/** What is typed from here on is for the thread: whoever writes in its conversation says so by a click. */
+function leaveOtherBox(): void {
+  waitForBox();
+  const stop = stopWaiting;
+  // By then the thread is drawn, or says that it is still coming.
+  requestAnimationFrame(() =>
+    setTimeout(() => {
+      stop();
+      settle();
+    }),
+  );
+}
