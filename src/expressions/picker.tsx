@@ -4,11 +4,14 @@
  */
 import { type ComponentType, useEffect, useState } from "react";
 import { Coming } from "../application/ui/keys/coming";
-import { lazyPiece } from "../application/ui/lazy-piece";
+import { type LazyPieceOptions, lazyPiece } from "../application/ui/lazy-piece";
 import { loadEmojiCatalog } from "./emoji/emoji-catalog";
 
-const emoji = earlyPiece(() => import("./emoji/emoji-picker"));
-const expressions = earlyPiece(() => import("./expression-picker"));
+const emoji = earlyPiece(() => import("./emoji/emoji-picker"), <Coming />);
+const expressions = earlyPiece(
+  () => import("./expression-picker"),
+  ({ onClose }) => <Coming onCancel={onClose} />,
+);
 
 export const EmojiPicker = emoji.Piece;
 export const ExpressionPicker = expressions.Piece;
@@ -27,8 +30,11 @@ export function usePreparedPickers(): void {
 }
 
 /** One that isn't there yet when it is asked for comes as any lazy piece does, and tells when it can't. */
-function earlyPiece<Props extends object>(load: () => Promise<{ default: ComponentType<Props> }>) {
-  const Late = lazyPiece(load, { loading: <Coming /> });
+function earlyPiece<Props extends object>(
+  load: () => Promise<{ default: ComponentType<Props> }>,
+  loading: LazyPieceOptions<Props>["loading"],
+) {
+  const Late = lazyPiece(load, { loading });
   let Early: ComponentType<Props> | null = null;
   return {
     prepare: () =>

@@ -11,7 +11,10 @@ export function useSearchFocus(): RefObject<HTMLDivElement | null> {
     if (!input || !window.matchMedia(MOUSE_QUERY).matches) return;
     // What opens around it gives it the focus at once; a menu, or a tab that was changed, doesn't.
     input.dataset.autofocus = "";
-    const timer = setTimeout(() => input.focus({ preventScroll: true }));
+    const timer = setTimeout(() => {
+      // Early keys may have led past it by now.
+      if (!field.current?.contains(document.activeElement)) input.focus({ preventScroll: true });
+    });
     return () => clearTimeout(timer);
   }, []);
   return field;

@@ -6,6 +6,7 @@ import { loadAround, loadLatest, loadMissing, loadOlder } from "../engine/messag
 import { readingPlace } from "../engine/reading/reading-place";
 import { sectionOf } from "../lists/conversation-lists";
 import type { LocalMessage } from "../messages/local-message";
+import { typeAhead } from "../ui/keys/message-boxes";
 import { navigateTo, parseRoute } from "./routes";
 
 const MOST_PAGES = 30;
@@ -93,8 +94,12 @@ async function showInThread(engine: Engine, message: LocalMessage): Promise<bool
   return true;
 }
 
-/** Opens the conversation first. */
-export async function goToMessage(engine: Engine, conversationId: string, messageId: string): Promise<void> {
+/** Opens the conversation first. Perhaps the message lies in a thread there, and then so do the words that follow. */
+export function goToMessage(engine: Engine, conversationId: string, messageId: string): Promise<void> {
+  return typeAhead(() => openAtMessage(engine, conversationId, messageId));
+}
+
+async function openAtMessage(engine: Engine, conversationId: string, messageId: string): Promise<void> {
   const section = sectionOf(engine.state.get().conversations[conversationId]);
   navigateTo({ section, conversationId });
   const latest = Date.now() + LONGEST_OPENING_MS;

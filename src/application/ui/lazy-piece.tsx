@@ -5,9 +5,9 @@
 import { Component, type ComponentType, type ReactNode, useEffect, useState } from "react";
 import { FailedState } from "./empty-state";
 
-interface LazyPieceOptions<Props> {
+export interface LazyPieceOptions<Props> {
   /** The shape of what comes; without it the place stays empty. */
-  loading?: ReactNode;
+  loading?: ReactNode | ((props: Props) => ReactNode);
   /** Takes the place of the usual error, for a piece that needs a frame around it or a way out. */
   failed?: (retry: () => void, props: Props) => ReactNode;
 }
@@ -63,11 +63,12 @@ function LoadedPiece<Props extends object>({ source, props }: { source: PieceSou
   }, [source, Piece, hasFailed, attempt]);
 
   const retry = () => setTried({ Piece: source.loaded, hasFailed: false, attempt: attempt + 1 });
+  const { loading } = source;
   const failed = () => source.failed?.(retry, props) ?? <FailedState onRetry={retry} />;
   if (hasFailed) return failed();
   return (
     <PieceBoundary key={attempt} failed={failed}>
-      {Piece ? <Piece {...props} /> : source.loading}
+      {Piece ? <Piece {...props} /> : typeof loading === "function" ? loading(props) : loading}
     </PieceBoundary>
   );
 }

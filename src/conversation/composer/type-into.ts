@@ -1,3 +1,5 @@
+import { lastDeed } from "../../application/ui/keys/last-deed";
+
 /**
  * Writes in a text field as if the user had typed it, in place of a part of its text: the field tells of the change by
  * itself, the caret stands behind it, and the browser's undo takes it back. No other way leaves the undo history whole.
@@ -11,4 +13,6 @@ export function typeInto(
   field.focus();
   field.setSelectionRange(start, end);
   document.execCommand("insertText", false, text);
+  // Whoever picks emoji with a finger needs no keyboard over half of the screen.
+  if (lastDeed.isByFinger) field.blur();
 }

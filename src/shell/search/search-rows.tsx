@@ -16,7 +16,6 @@ import { goToMessage } from "../../application/navigation/jump-to-message";
 import { navigateTo } from "../../application/navigation/routes";
 import type { AppState } from "../../application/state/app-state";
 import { Facts } from "../../application/ui/facts";
-import { typeAhead } from "../../application/ui/keys/message-boxes";
 import { ChannelKindIcon } from "../../community/channels/channel-kinds";
 import { joinCommunityChannel } from "../../community/channels/channels-api";
 import { ConversationIcon } from "../../community/channels/conversation-title";
@@ -133,11 +132,10 @@ function conversationRow(
       icon: <ChannelKindIcon {...conversation} size={18} />,
       title,
       subtitle: <Facts of={[org, !joined && "not joined: opens and joins"]} />,
-      open: () =>
-        typeAhead(async () => {
-          if (!joined) await joinCommunityChannel(engine, id);
-          open();
-        }),
+      open: async () => {
+        if (!joined) await joinCommunityChannel(engine, id);
+        open();
+      },
     };
   }
   const icon = <ConversationIcon id={id} size={28} />;

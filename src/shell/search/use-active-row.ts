@@ -48,5 +48,5 @@ export function useActiveRow(
     choose(null);
     setAwaited(false);
   };
-  return { activeKey, list, move, toFirst };
+  return { activeKey, list, move, toFirst, isAwaited };
 }

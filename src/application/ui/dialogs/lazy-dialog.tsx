@@ -15,7 +15,10 @@ const unloaded: (() => Promise<void>)[] = [];
 export function lazyDialog<Props extends DialogProps>(
   load: () => Promise<{ default: ComponentType<Props> }>,
 ): LazyPiece<Props> {
-  const dialog = lazyPiece(load, { loading: <Coming />, failed: failedDialog });
+  const dialog = lazyPiece(load, {
+    loading: ({ onClose }) => <Coming onCancel={onClose} />,
+    failed: failedDialog,
+  });
   unloaded.push(dialog.preload);
   return dialog;
 }

@@ -4,6 +4,7 @@
  */
 import { useLayoutEffect } from "react";
 import { flushSync } from "react-dom";
+import { useKeyDown } from "../use-key-down";
 import { isEditableTarget, stopsIn } from "./focus-stops";
 import { lastDeed } from "./last-deed";
 
@@ -26,6 +27,8 @@ let isThere: IsThere | null = null;
 let deeds: Deed[] = [];
 let ending: ReturnType<typeof setTimeout> | undefined;
 let isRedoing = false;
+/** A word is being put together: it would break if the field lost the focus now. */
+let isComposing = false;
 /** What had the focus before. */
 let before = new WeakRef<Element>(document.body);
 
@@ -34,7 +37,7 @@ field.className = "visually-hidden";
 field.ariaLabel = "Loading…";
 field.tabIndex = -1;
 
-const isWaitingField = (element: EventTarget | null) => element === field;
+export const isWaitingField = (element: EventTarget | null) => element === field;
 
 /** What has the focus, or had it before something was waited for. */
 export function focusedBefore(focused: EventTarget | null = document.activeElement): Element | null {
@@ -54,9 +57,21 @@ export function isComing(): boolean {
 
 const isAbove: IsThere = (focused) => focused.closest('[role="dialog"], [role="menu"]') !== null;
 
+interface ComingProps {
+  isThere?: IsThere;
+  /** Escape calls off what isn't there yet. */
+  onCancel?: () => void;
+}
+
 /** While it is drawn, what is typed waits for what is drawn after it. */
-export function Coming({ isThere = isAbove }: { isThere?: IsThere }): null {
+export function Coming({ isThere = isAbove, onCancel }: ComingProps): null {
   useLayoutEffect(() => holdTyping(isThere), [isThere]);
+  useKeyDown((event) => {
+    if (event.key !== "Escape" || !onCancel || event.defaultPrevented) return;
+    event.preventDefault();
+    dropTyped();
+    onCancel();
+  });
   return null;
 }
 
@@ -86,9 +101,13 @@ export function waitInField(): void {
   field.focus({ preventScroll: true });
 }
 
+export function isComposingAhead(): boolean {
+  return isComposing;
+}
+
 /** Nothing has taken the focus. */
 function leaveField(): void {
-  if (!isComing() && isWaitingField(document.activeElement)) giveBack();
+  if (!isComing() && !isComposing && isWaitingField(document.activeElement)) giveBack();
 }
 
 function giveBack(): void {
@@ -184,7 +203,7 @@ function pressEnter(focused: HTMLElement): void {
 }
 
 function stepOn(focused: HTMLElement): void {
-  const stops = stopsIn(focused.closest<HTMLElement>('[role="dialog"]') ?? document.body);
+  const stops = stopsIn(focused.closest<HTMLElement>('[role="dialog"], [role="menu"]') ?? document.body);
   const isBehind = (stop: Element) =>
     focused.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING;
   stops.find(isBehind)?.focus();
@@ -197,4 +216,14 @@ field.addEventListener("paste", ({ clipboardData }) => {
   keepWords();
   const event = { clipboardData: pasted, bubbles: true, cancelable: true };
   deeds.push({ redo: (focused) => focused.dispatchEvent(new ClipboardEvent("paste", event)) });
+});
+for (const name of ["compositionstart", "compositionend"]) {
+  field.addEventListener(name, () => {
+    isComposing = name === "compositionstart";
+    if (!isComposing) setTimeout(leaveField);
+  });
+}
+// Nobody needs it while nothing is coming.
+field.addEventListener("blur", () => {
+  queueMicrotask(() => !isWaitingField(document.activeElement) && field.remove());
 });

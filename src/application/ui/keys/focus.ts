@@ -1,6 +1,6 @@
 /** Keyboard focus stays inside the top-most overlay and returns to where it came from. */
 import { type RefObject, useEffect } from "react";
-import { focusedBefore } from "./coming";
+import { focusedBefore, isFocusFree } from "./coming";
 import { stopsIn } from "./focus-stops";
 import { focusedBelow, giveFocusBack, placeOf } from "./lost-focus";
 
@@ -51,7 +51,7 @@ export function useFocusTrap(
       document.removeEventListener("keydown", keepInside);
       // What has come in its place, or was clicked, may have the focus by now.
       const focused = document.activeElement;
-      const mayReturn = focused === document.body || container.contains(focused);
+      const mayReturn = isFocusFree() || container.contains(focused);
       dialogFocusStack.splice(dialogFocusStack.lastIndexOf(container), 1);
       if (mayReturn && opener) giveFocusBack(opener.element, opener.place);
     };

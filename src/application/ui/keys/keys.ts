@@ -3,12 +3,22 @@
  * who is meant.
  */
 import { isChord } from "../../preferences/shortcuts";
-import { dropTyped, isComing, isFocusFree, isKept, isRedone, redoThere, waitInField } from "./coming";
+import {
+  dropTyped,
+  isComing,
+  isFocusFree,
+  isKept,
+  isRedone,
+  isWaitingField,
+  redoThere,
+  waitInField,
+} from "./coming";
 import { takesText } from "./focus-stops";
 import { isLeftByMouse, lastDeed } from "./last-deed";
 import { hold, noteLoss, stayAt } from "./lost-focus";
-import { chooseBox, leadToBox, settleSoon, waitForBox, whoGetsNow } from "./message-boxes";
+import { chooseBox, leadToBox, settle, settleSoon, waitForBox, whoGetsNow } from "./message-boxes";
 import { forgetLastKey, isSecondClick, isSecondKey } from "./second-presses";
+import { hasSlidUnder, noteOwnDeed, notePointer, noteUnderPointer } from "./slid-under";
 
 /** What is pressed to have something done, not to type in it or to read on from there. */
 const CONTROLS = 'a, button, label, summary, [role="button"], input:is([type="checkbox"], [type="radio"])';
@@ -30,6 +40,9 @@ const drop = (event: Event) => {
 };
 const early = { capture: true };
 
+/** Before this key. */
+let wasTyping = false;
+
 window.addEventListener(
   "keydown",
   (event) => {
@@ -41,6 +54,7 @@ window.addEventListener(
     if (isSecondKey(event)) return drop(event);
     const isStep = STEPS.test(key) && (key === "Tab" || !isInText());
     if (isStep) lastDeed.pressed = null;
+    wasTyping = lastDeed.isTyping;
     if (isStep && !isComing()) Object.assign(lastDeed, { hasMoved: false, isCutOff: false });
     Object.assign(lastDeed, {
       isPressing: false,
@@ -69,7 +83,8 @@ function endsWord({ key, timeStamp }: KeyboardEvent): boolean {
 window.addEventListener("keydown", (event) => {
   if (event.defaultPrevented || isInText()) return;
   if (endsWord(event)) event.preventDefault();
-  if (!isWriting(event) || event.key === " ") return;
+  // At a control, a space that follows no letter is a press.
+  if (!isWriting(event) || (event.key === " " && !wasTyping)) return;
   const taker = whoGetsNow();
   if (taker === "coming") waitForBox();
   else if (typeof taker === "string") typedAwayAt = event.timeStamp;
@@ -105,15 +120,24 @@ for (const name of ["pointerup", "pointercancel", "dragend", "contextmenu"]) {
     early,
   );
 }
+/** The last press of the mouse was meant for something else, and so is the click that follows from it. */
+let isMisplaced = false;
 for (const name of ["mousedown", "click", "dblclick"] as const) {
   window.addEventListener(
     name,
     (event) => {
-      if (isSecondClick(event)) drop(event);
+      if (name === "mousedown") isMisplaced = hasSlidUnder(event) || isSecondClick(event);
+      // Keys and programs click without a press.
+      if (isMisplaced && (name !== "click" || event.detail > 0)) drop(event);
       else leaveFocus(event);
     },
     early,
   );
+}
+window.addEventListener("mousemove", notePointer, early);
+window.addEventListener("mouseover", noteUnderPointer, early);
+for (const name of ["wheel", "keydown", "mouseup"]) {
+  window.addEventListener(name, noteOwnDeed, { capture: true, passive: true });
 }
 
 /** The next key isn't meant for what a mouse has pressed. */
@@ -125,7 +149,8 @@ function leaveFocus(event: MouseEvent): void {
   const isLink = target.closest("a") !== null;
   if ((!control && button !== 2) || type !== (isLink ? "click" : "mousedown")) return;
   // Whoever is in the middle of a search goes on with that.
-  const isSearching = !isLink && isInText() && typeof whoGetsNow() !== "string";
+  const taker = whoGetsNow();
+  const isSearching = !isLink && isInText() && typeof taker !== "string" && !taker.isShy();
   if (!isSearching && !leadToBox()) lastDeed.pressed = control && new WeakRef(control);
   else if (!isLink) event.preventDefault();
 }
@@ -149,8 +174,10 @@ document.addEventListener("input", ({ target }) => {
 document.addEventListener("focusout", ({ target, relatedTarget }) => {
   if (relatedTarget !== null) return;
   noteLoss(target);
+  if (isWaitingField(target)) queueMicrotask(settle);
   // Somebody else has closed the field, or whatever it was, in the middle of a word.
   const isInText = typedAwayAt > Number.NEGATIVE_INFINITY || (target instanceof Element && takesText(target));
-  if (isInText && lastDeed.isTyping && document.hasFocus()) lastDeed.isCutOff = true;
+  if (isInText && !isWaitingField(target) && lastDeed.isTyping && document.hasFocus())
+    lastDeed.isCutOff = true;
   settleSoon();
 });

@@ -1,13 +1,13 @@
 /** Where the message boxes stand, and how the focus comes into the one that is meant: none takes it by itself. */
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import { wasLedAway } from "../../navigation/leaving";
-import { onRouteChange, parseRoute } from "../../navigation/routes";
-import { holdTyping, isComing, isFocusFree } from "./coming";
+import { isSettingsSection, onRouteChange, parseRoute } from "../../navigation/routes";
+import { dropTyped, holdTyping, isComing, isComposingAhead, isFocusFree } from "./coming";
 import { dialogFocusStack, openMenus } from "./focus";
 import { takesText } from "./focus-stops";
 import { isLeftByMouse, lastDeed } from "./last-deed";
 import { goOnFromLost } from "./lost-focus";
-import { type Place, whoGets } from "./who-gets";
+import { isSame, type Place, whoGets } from "./who-gets";
 
 interface MessageBox extends Place {
   /** Where nobody can write, what says so. */
@@ -17,7 +17,7 @@ interface MessageBox extends Place {
 }
 
 let boxes: readonly MessageBox[] = [];
-let chosen: MessageBox | null = null;
+let chosen: Place | null = null;
 /** For whoever has come to a place before its message box. */
 let stopWaiting = () => {};
 
@@ -31,7 +31,7 @@ export function useMessageBox(
     const box = { field, conversationId, threadRoot, isShy: () => isShyNow() };
     boxes = [...boxes, box];
     if (document.activeElement === field.current) chosen = box;
-    if (isMeant(box)) stopWaiting();
+    if (isSame(box, place)) stopWaiting();
     settle();
     return () => {
       boxes = boxes.filter((other) => other !== box);
@@ -59,9 +59,6 @@ const isReachable = ({ field: { current } }: MessageBox) =>
 let place: Place = parseRoute(window.location.pathname);
 let cameAt = Number.NEGATIVE_INFINITY;
 
-const isMeant = ({ conversationId, threadRoot }: Place) =>
-  conversationId === place.conversationId && threadRoot === place.threadRoot;
-
 export function whoGetsNow() {
   return whoGets({
     isCutOff: lastDeed.isCutOff,
@@ -80,7 +77,7 @@ const isInText = () => document.activeElement !== null && takesText(document.act
 export function leadToBox(): boolean {
   const isMarking = window.getSelection()?.isCollapsed === false && !isInText();
   const isMouse = window.matchMedia(MOUSE_QUERY).matches && !lastDeed.isByFinger;
-  if (isMarking || !isMouse) return false;
+  if (isMarking || !isMouse || isComposingAhead()) return false;
   const taker = whoGetsNow();
   if (typeof taker === "string" || taker.isShy()) return false;
   taker.field.current?.focus({ preventScroll: true });
@@ -88,7 +85,7 @@ export function leadToBox(): boolean {
 }
 
 /** Where nothing has the focus that anybody wants there, or somebody has just come to another place. */
-function settle(): void {
+export function settle(): void {
   const isLeft = isFocusFree() || isLeftByMouse(document.activeElement);
   if ((isLeft || lastDeed.hasMoved) && !lastDeed.isPressing) leadToBox();
 }
@@ -105,12 +102,17 @@ export function settleSoon(): void {
   );
 }
 
-const isMeantBox = (focused: Element) => boxes.some((box) => box.field.current === focused && isMeant(box));
+/** The message box of the place that is open now, for as long as it is. */
+function atBoxHere(): (focused: Element) => boolean {
+  const here = place;
+  return (focused) =>
+    isSame(here, place) && boxes.some((box) => box.field.current === focused && isSame(box, here));
+}
 
 /** What is typed waits for the message box of this place, but not for long: perhaps there is none. */
 export function waitForBox(): void {
   stopWaiting();
-  stopWaiting = holdTyping(isMeantBox);
+  stopWaiting = holdTyping(atBoxHere());
   setTimeout(stopWaiting, NEW_MS);
 }
 
@@ -119,23 +121,35 @@ export function waitForBox(): void {
  * open. False says that they lead nowhere. Fails as the move does.
  */
 export async function typeAhead(move: () => Promise<unknown>): Promise<void> {
-  let hasArrived = false;
-  const goOn = holdTyping((focused) => hasArrived && isMeantBox(focused));
+  let isThere = (_focused: Element) => false;
+  const goOn = holdTyping((focused) => isThere(focused));
   try {
-    hasArrived = (await move()) !== false;
+    if ((await move()) !== false) isThere = atBoxHere();
   } finally {
     goOn();
   }
 }
 
+/** For what still covers the place to which somebody goes back. */
+export function useTypingAhead(isLeaving: boolean): void {
+  useEffect(() => {
+    // Whoever was typing here hasn't noticed yet.
+    if (isLeaving && !lastDeed.isTyping) return holdTyping(atBoxHere());
+  }, [isLeaving]);
+}
+
 onRouteChange(() => {
-  const { conversationId, threadRoot } = parseRoute(window.location.pathname);
+  const { section, conversationId, threadRoot } = parseRoute(window.location.pathname);
+  // They open above the place, and leave it as it is.
+  if (isSettingsSection(section)) return;
   const isOther = conversationId !== place.conversationId;
   const isThread = threadRoot !== null && threadRoot !== place.threadRoot;
   place = { conversationId, threadRoot };
   if (!wasLedAway()) Object.assign(lastDeed, { isTyping: false, isCutOff: false });
   // From a thread back to its conversation, the focus returns to where it was.
   if (!isOther && !isThread) return;
+  // They have left before it was there.
+  if (!isComing()) dropTyped();
   lastDeed.hasMoved = true;
   cameAt = performance.now();
   chosen = null;

@@ -2,12 +2,14 @@
  * Many people click twice. The second click is meant for what they saw when they began, not for what the first one has
  * put in its place: a dialog would close as it opens, a call end as it begins, and the next person be let in as well.
  */
-const CONTROLS = "a, button, input, label, select, summary, textarea";
+export const CONTROLS = "a, button, input, label, select, summary, textarea";
 /** What a key answers. A row that is taken out of a form isn't gone before that is saved. */
-const PRESSED = "a, button:not([data-removes]), summary";
+const PRESSED = "a, button:not([data-removes], [data-repeated]), summary";
 const SENT = "input, textarea";
 /** Each press makes one more, or takes the last one back. */
 const ONCE = "[data-once]";
+/** Somebody works through a list by it, and no press of it does harm. */
+const REPEATED = "[data-repeated]";
 /** A press there only closes what lies above the place that was meant. */
 const ABOVE = ".scrim, .menu-scrim";
 
@@ -22,26 +24,18 @@ export function guardSecondPresses(): void {
 
 /** The last press that has done anything. */
 let last = { control: null as Element | null, at: Number.NEGATIVE_INFINITY, x: 0, y: 0 };
-let isMisplaced = false;
 
-/** Hears of every press of the mouse, and of the clicks that follow from it. */
-export function isSecondClick({
-  type,
-  target,
-  timeStamp: at,
-  clientX: x,
-  clientY: y,
-  detail,
-}: MouseEvent): boolean {
-  // Keys and programs click without a press.
-  if (!isOn || type !== "mousedown") return isOn && isMisplaced && (detail > 0 || type === "dblclick");
+/** Whether this press of the mouse is meant for what the last one has changed. */
+export function isSecondClick({ target, timeStamp: at, clientX: x, clientY: y }: MouseEvent): boolean {
   const pressed = target instanceof Element ? target : null;
   const control = pressed?.closest(CONTROLS) ?? null;
   const isAgain = at - last.at < AT_ONCE_MS && Math.hypot(x - last.x, y - last.y) <= IN_PLACE_PX;
-  isMisplaced = isAgain && (control !== last.control || control?.matches(ONCE) === true);
-  if (pressed?.matches(ABOVE) && !isMisplaced) last.at = Number.NEGATIVE_INFINITY;
-  else if (!isMisplaced) last = { control, at, x, y };
-  return isMisplaced;
+  const isOther = control !== last.control || control?.matches(ONCE) === true;
+  if (isOn && isAgain && isOther && !(control?.matches(REPEATED) && last.control?.matches(REPEATED)))
+    return true;
+  if (pressed?.matches(ABOVE)) last.at = Number.NEGATIVE_INFINITY;
+  else last = { control, at, x, y };
+  return false;
 }
 
 /** The conversation around it may be left long before the next key. */

@@ -21,6 +21,11 @@ const CASES: readonly [string, Partial<Moment<Place>>, ReturnType<typeof whoGets
   ["nor for one that isn't drawn yet", { place: thread, boxes: [channel], isNew: true }, "coming"],
   ["the one that they have chosen since", { place: thread, chosen: channel }, channel],
   ["not one that has gone", { chosen: thread, boxes: [channel] }, channel],
+  [
+    "not the thread's while the channel's is away for a voice message",
+    { place: thread, chosen: channel, boxes: [thread] },
+    "focused",
+  ],
   ["what lies above the page", { isCovered: true, chosen: channel }, "focused"],
   ["what still loads", { isComing: true, isCovered: true }, "coming"],
   ["nobody once their place is gone", { isCutOff: true, chosen: channel }, "nobody"],

@@ -6,6 +6,10 @@ export interface Place {
   threadRoot: string | null;
 }
 
+export function isSame(one: Place, other: Place): boolean {
+  return one.conversationId === other.conversationId && one.threadRoot === other.threadRoot;
+}
+
 export interface Moment<Box extends Place> {
   isCutOff: boolean;
   /** What they asked for is still being loaded. */
@@ -14,8 +18,8 @@ export interface Moment<Box extends Place> {
   isCovered: boolean;
   /** The message boxes in reach. */
   boxes: readonly Box[];
-  /** The one that they have written in since they came here. */
-  chosen: Box | null;
+  /** Where they have written since they came here. */
+  chosen: Place | null;
   place: Place;
   /** They have only just come to this place. */
   isNew: boolean;
@@ -27,11 +31,12 @@ export function whoGets<Box extends Place>(moment: Moment<Box>): Box | "focused"
   if (moment.isComing) return "coming";
   if (moment.isCutOff) return "nobody";
   if (moment.isCovered) return "focused";
-  if (chosen && boxes.includes(chosen)) return chosen;
+  const known = chosen && boxes.find((box) => isSame(box, chosen));
+  if (known) return known;
+  // Beside the thread they speak in its channel, whose box is back after that.
+  if (chosen?.threadRoot === null && place.threadRoot !== null) return "focused";
   // Never the channel's in place of its thread's: all would read it.
-  const isMeant = (box: Box) =>
-    box.conversationId === place.conversationId && box.threadRoot === place.threadRoot;
-  const meant = boxes.find(isMeant);
+  const meant = boxes.find((box) => isSame(box, place));
   if (meant) return meant;
   return isNew && place.conversationId !== null ? "coming" : "focused";
 }

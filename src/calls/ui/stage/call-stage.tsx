@@ -6,6 +6,7 @@ import { onRouteChange } from "../../../application/navigation/routes";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { useInert } from "../../../application/ui/inert";
 import { useFocusTrap } from "../../../application/ui/keys/focus";
+import { useTypingAhead } from "../../../application/ui/keys/message-boxes";
 import { setMinimized } from "../../call-view";
 import { CallStatus } from "../call-status";
 import { callTitle } from "../call-texts";
@@ -32,6 +33,7 @@ export function CallStage() {
   const people = useAppState(({ call }) => orderParticipantsByHand(call).length);
   useInert(BEHIND, true);
   useFocusTrap(stage, true);
+  useTypingAhead(isEnded);
   // Whoever goes to another place, from a notice or by a key, wants to see it.
   useEffect(() => onRouteChange(() => setMinimized(engine, true)), [engine]);
 

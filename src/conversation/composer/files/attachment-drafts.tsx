@@ -72,6 +72,7 @@ function AttachmentDraft({ file, disabled, onRemove }: AttachmentDraftProps) {
         <button
           type="button"
           className="icon-button"
+          data-repeated
           aria-label={`Remove ${name}`}
           disabled={disabled}
           onClick={onRemove}
