@@ -2,14 +2,16 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { newPerson } from "../service/testing/people";
+import { newPerson, type Person } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
-import { newCommunity } from "../service/testing/talk";
-import { press, signUpIn } from "./sign-up";
+import { ask, newCommunity, openDirect, say } from "../service/testing/talk";
+import { follow, press, signUpIn } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const service = await serviceForFile();
-const community = await newCommunity(service, await newPerson(service, "Host"));
+const host = await newPerson(service, "Host");
+const community = await newCommunity(service, host, "Cleo");
+const [cleo] = community.members as [Person];
 const { page } = await appForFile({
   service,
   prepare: (profile) =>
@@ -42,4 +44,21 @@ test("who joins a voice room by two clicks is in it, and waits for the others", 
   await button("Waiting for encrypted media. Show the call's verification code").waitFor();
   // Nor has the second opened a dialog over it.
   await press(page, "Hang up");
+});
+
+test("conversations keep their order while somebody points at them, and go on once the pointer has left", async () => {
+  const { users } = await ask(service, host, "GET /v1/users/search?q=ada");
+  const write = async (person: Person, text: string) =>
+    say(service, person, await openDirect(service, person, { userId: users[0].id }), text);
+  for (const person of [cleo, host]) await write(person, "Hello");
+  await follow(page, "/dms");
+  const rows = page.locator(".sidebar .drawn-rows > li");
+  const names = async () => (await rows.allInnerTexts()).map((text) => /Cleo|Host/.exec(text)?.[0]);
+  await expect.poll(names).toEqual(["Host", "Cleo"]);
+  await rows.first().hover();
+  await write(cleo, "Are you there?");
+  await rows.filter({ hasText: "Are you there?" }).waitFor();
+  expect(await names()).toEqual(["Host", "Cleo"]);
+  await page.mouse.move(0, 0);
+  await expect.poll(names).toEqual(["Cleo", "Host"]);
 });

@@ -113,6 +113,33 @@ test("who was given a false key to a voice room soon understands the others", as
   expect((await callOf(there)).verification).toEqual((await callOf(here)).verification);
 });
 
+test("whoever has begun a group's call goes on with another device, and comes back to the first", async () => {
+  const [ivy, jon] = [await newPerson(service, "Ivy"), await newPerson(service, "Jon")];
+  const { orgId } = await newCommunity(service, ivy);
+  await ask(service, ivy, `POST /v1/orgs/${orgId}/members`, { userIds: [jon.userId] });
+  const trip = { name: "Trip", memberIds: [jon.userId] };
+  const { conversation } = await ask(service, ivy, "POST /v1/conversations/group", trip);
+  const laptop = await openCallPage(pages, service, ivy);
+  const jons = await openCallPage(pages, service, jon);
+  await call(laptop, conversation.id);
+  await shows(jons, "phase").toBe("incoming");
+  await answer(jons);
+  await shows(jons, "security").toBe("encrypted");
+
+  // It comes too late for the key that was sent as the call began.
+  const phone = await openCallPage(pages, service, ivy);
+  await phone.evaluate(() => window.callPage.callManager(window.engine).keys.clear());
+  for (const [next, last] of [
+    [phone, laptop],
+    [laptop, phone],
+  ] as const) {
+    await call(next, conversation.id);
+    await shows(next, "security").toBe("encrypted");
+    await expect.poll(() => perceived(next)).toMatchObject({ isHeard: true });
+    await shows(last, "phase").toBe("idle");
+  }
+});
+
 test("who doesn't encrypt is neither heard nor seen", async () => {
   const [cleo, dan] = [await newPerson(service, "Cleo"), await newPerson(service, "Dan")];
   const page = await openCallPage(pages, service, cleo);

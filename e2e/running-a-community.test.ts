@@ -63,6 +63,7 @@ test("a weekly event is planned, answered, moved and called off, and the communi
   await press(ben, "Add to my calendar");
   expect((await saved).suggestedFilename()).toBe("Seed swap.ics");
   await press(ada, "Cancel Seed swap");
+  await press(ada, "Call off");
   await ben.getByText("1 cancelled meeting not shown.").waitFor();
 
   await openSettings(ada, "Profile");

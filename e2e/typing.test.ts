@@ -319,6 +319,8 @@ test("whose place closes or goes while they write types into nothing else, and h
     const place = `/v1/conversations/${channel.id}`;
     const rule = { subject: friends.id, allow: ["channels.view"], deny: [] };
     await ask(service, ben, `PUT ${place}/overwrites`, rule);
+    // Under a pointer at rest, what has only just come there takes no press.
+    await page.mouse.move(0, 0);
     await page.getByRole("link", { name: `Channel ${name}` }).click();
     const field = page.getByRole("textbox", { name: `Message ${name}` });
     await field.and(page.locator(":focus")).waitFor();

@@ -109,12 +109,9 @@ const FONTS = {
   "fonts-noto-color-emoji": ["und-zsye"],
 };
 
-/** Debian's package for programs through which the app reaches the desktop. */
-const TOOLS = { "libsecret-tools": "secret-tool", "libnotify-bin": "notify-send" };
-
 /**
- * Installs what the app can do without: glyphs, and the ways to the desktop's keyring and notices. Because it takes time,
- * it is looked for once after the packages were installed, and again when the system has got a desktop since.
+ * Installs what the app can do without: glyphs, and the way to the desktop's keyring. Because it takes time, it is looked
+ * for once after the packages were installed, and again when the system has got a desktop since.
  */
 export async function ensureComforts() {
   const stamp = join(ROOT, "node_modules/.comforts");
@@ -126,17 +123,11 @@ export async function ensureComforts() {
   await alone(ROOT, async () => {
     if (holds(stamp, situation)) return;
     const missing = missingFonts();
-    if (hasDesktop) missing.push(...missingTools());
+    if (hasDesktop && !isOnPath("secret-tool")) missing.push("libsecret-tools");
     if (missing.length > 0 && canInstall()) await install(missing);
     else if (missing.length > 0) console.log(`Vantro does more with these installed: ${missing.join(", ")}`);
     replaceFile(stamp, situation);
   });
-}
-
-function missingTools() {
-  return Object.entries(TOOLS)
-    .filter(([, program]) => !isOnPath(program))
-    .map(([name]) => name);
 }
 
 function missingFonts() {

@@ -1,5 +1,5 @@
 /** What holds for all areas together, also for those that are still to come. */
-import { readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join, relative, resolve } from "node:path";
@@ -7,6 +7,7 @@ import Libsql from "libsql";
 import { expect, test } from "vitest";
 import { EMPTY_WORKSPACE_PREFS } from "../contract/conversations/workspace-prefs";
 import { startService } from "./server";
+import type { Area } from "./service";
 import { turnOnBot } from "./testing/bots";
 import { connectDiscord } from "./testing/discord";
 import { connectAccount, startConnecting } from "./testing/linked-accounts";
@@ -43,6 +44,31 @@ test("no two folders need each other, not even by a detour", () => {
       if (![...needed].some((other) => left.has(other))) left.delete(folder);
   }
   expect(Object.fromEntries(left)).toEqual({});
+});
+
+/** The folder's own files, without its tests. */
+function sourcesOf(folder: string): string[] {
+  const entries = readdirSync(join(import.meta.dirname, folder), { recursive: true, withFileTypes: true });
+  const files = entries.filter(({ name }) => /(?<!\.test)\.ts$/.test(name));
+  return files.map(({ parentPath, name }) => readFileSync(join(parentPath, name), "utf8"));
+}
+
+/** They keep something, and none of it has to go with an account. */
+const KEEP_IT_WITHOUT_ITS_MAKER = ["expressions", "guides", "reaction-roles", "webhooks"];
+
+test("an area that keeps something says what of it goes with an account", async () => {
+  const areas = readdirSync(import.meta.dirname).filter((name) =>
+    existsSync(join(import.meta.dirname, name, "area.ts")),
+  );
+  const keeping = areas.filter((name) => sourcesOf(name).some((text) => /\.(?:t|largeT)able\b/.test(text)));
+  expect(keeping).toContain("reminders");
+  const forgetNobody: string[] = [];
+  for (const name of keeping) {
+    const area = Object.values<Area>(await import(`./${name}/area.ts`))[0];
+    if (!area?.forgetUser) forgetNobody.push(name);
+  }
+  // The accounts' own area is the one that ends them.
+  expect(forgetNobody).toEqual(["accounts", ...KEEP_IT_WITHOUT_ITS_MAKER]);
 });
 
 /** The tables with a record in which this text stands. */

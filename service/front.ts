@@ -18,6 +18,8 @@ export class Front {
     private readonly webOrigins: readonly string[],
     /** Paths that the pages of any website may ask. */
     private readonly forAllPages: ReadonlySet<string>,
+    /** Resolves when what was changed can't be lost any more. */
+    private readonly kept: () => Promise<void>,
     private readonly log: (line: string) => void,
   ) {}
 
@@ -46,6 +48,7 @@ export class Front {
     const take = this.sockets.get(pathname);
     if (trouble?.kind === "cut") socket.destroy();
     else if (trouble?.kind === "refuse") socket.end(`HTTP/1.1 ${trouble.status} Refused\r\n\r\n`);
+    else if (!isMeantForThisMachine(request)) socket.end("HTTP/1.1 421 Misdirected Request\r\n\r\n");
     else if (!this.isOwnPage(request)) socket.end("HTTP/1.1 403 Forbidden\r\n\r\n");
     else if (!take) socket.end("HTTP/1.1 404 Not Found\r\n\r\n");
     else await take(request, socket, head);
@@ -72,6 +75,7 @@ export class Front {
       const route = this.router.find(method, url.pathname);
       name = route.name;
       const result = await route.handler(new Call(request, url, route.name, route.params));
+      await this.kept();
       return result instanceof Answer ? result : Answer.json(result);
     } catch (error) {
       const refusal = refusalOf(error);

@@ -1,7 +1,9 @@
 /** One request as the routes see it, and the answer that they may give instead of plain JSON. */
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { StringDecoder } from "node:string_decoder";
 import * as v from "valibot";
 import { ApiFailure } from "./failure";
+import { JsonSize } from "./json-size";
 
 const JSON_LIMIT = 256 * 1024;
 
@@ -36,7 +38,15 @@ export class Call {
    * afterwards: a session can end while a slow client still sends.
    */
   async json<S extends v.GenericSchema>(schema: S, limit = JSON_LIMIT): Promise<v.InferOutput<S>> {
-    const text = (await this.bytes(limit)).toString("utf8");
+    // Piece by piece as it comes: to read millions of letters at once would hold up everybody else.
+    const decoder = new StringDecoder("utf8");
+    const size = new JsonSize();
+    let text = "";
+    for await (const chunk of this.chunks(limit)) {
+      if (size.add(chunk)) throw tooLarge(limit);
+      text += decoder.write(chunk);
+    }
+    text += decoder.end();
     // Without this word in front of it, a browser sends a text from any web site.
     if (text !== "" && !/^application\/json\b/i.test(this.request.headers["content-type"] ?? "")) {
       throw new ApiFailure(415, "not_json", "The request has to be JSON, and to say so.");
@@ -53,7 +63,7 @@ export class Call {
     const [issue] = result.issues;
     const field = v.getDotPath(issue) ?? "body";
     // Some rules say it in words that are meant for people.
-    const message = issue.message || `The request has a wrong value: ${field}.`;
+    const message = issue.message || `The request has a wrong value: ${field}${limitOf(issue)}.`;
     throw new ApiFailure(400, "invalid_request", message, { field });
   }
 
@@ -63,18 +73,31 @@ export class Call {
   }
 
   async bytes(limit: number): Promise<Buffer> {
-    const tooLarge = () => new ApiFailure(413, "too_large", "The request is too large.", { limit });
-    if (Number(this.request.headers["content-length"] ?? 0) > limit) throw tooLarge();
     const chunks: Buffer[] = [];
+    for await (const chunk of this.chunks(limit)) chunks.push(chunk);
+    return Buffer.concat(chunks);
+  }
+
+  private async *chunks(limit: number): AsyncGenerator<Buffer> {
+    if (Number(this.request.headers["content-length"] ?? 0) > limit) throw tooLarge(limit);
     let size = 0;
     // Destroying the request would take the connection with it, and the refusal would never arrive.
     for await (const chunk of this.request.iterator({ destroyOnReturn: false })) {
       size += chunk.length;
-      if (size > limit) throw tooLarge();
-      chunks.push(chunk);
+      if (size > limit) throw tooLarge(limit);
+      yield chunk;
     }
-    return Buffer.concat(chunks);
   }
+}
+
+function tooLarge(limit: number): ApiFailure {
+  return new ApiFailure(413, "too_large", "The request is too large.", { limit });
+}
+
+/** Whoever writes a program hears of it here first. */
+function limitOf({ type, requirement, input }: v.BaseIssue<unknown>): string {
+  if (type !== "max_length") return "";
+  return ` (at most ${requirement} ${typeof input === "string" ? "characters" : "entries"})`;
 }
 
 /** An answer that isn't JSON with status 200. */

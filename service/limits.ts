@@ -59,3 +59,13 @@ export class Limits {
     for (const [key, { overAt }] of this.attempts) if (overAt <= now) this.attempts.delete(key);
   }
 }
+
+const OWN_CHANGES = { times: 60, withinMs: 60_000 };
+
+/**
+ * For what anybody may change by themselves as often as they like, and what the pages of others hear of: their status, a
+ * nickname, a block, the people of their group. Each of these pages asks for something then.
+ */
+export function limitOwnChanges({ limits }: { readonly limits: Limits }, userId: string): void {
+  limits.attempt(`own changes ${userId}`, OWN_CHANGES);
+}

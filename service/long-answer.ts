@@ -1,5 +1,5 @@
-import { setImmediate as rest } from "node:timers/promises";
 import { Answer } from "./http";
+import { nextTurn } from "./turns";
 
 const PIECE_MS = 10;
 
@@ -25,7 +25,7 @@ export async function answerList<Item>(
     if (described) texts.push(JSON.stringify(described));
     if (performance.now() - began < PIECE_MS) continue;
     write();
-    await rest();
+    await nextTurn();
     began = performance.now();
   }
   write();

@@ -1,8 +1,11 @@
-import { expect, test, vi } from "vitest";
+import { existsSync, readdirSync } from "node:fs";
+import { join } from "node:path";
+import { describe, expect, test, vi } from "vitest";
 import { tinyGif, tinyJpeg, tinyPng } from "../contract/pictures/testing/pictures";
 import { OTHER_SERVERS, type OtherServer } from "./discovery/import/servers";
 import { connectDiscord } from "./testing/discord";
 import { newPerson } from "./testing/people";
+import { editRecords } from "./testing/records";
 import { serviceForFile } from "./testing/running";
 import { listen } from "./testing/socket";
 import { ask, newCommunity } from "./testing/talk";
@@ -69,4 +72,51 @@ test("and none by an import, which says so", async () => {
     { status: "failed", note: "That picture is larger than 1024 pixels." },
     { status: "failed", note: "That picture is larger than 1024 pixels." },
   ]);
+});
+
+describe("large ones", () => {
+  const LARGE = 600 * 1024;
+  const clipOf = (letter: string) => Buffer.from(`....ftypisom${letter.repeat(LARGE)}`);
+  const place = `/v1/users/${ada.userId}/avatar-media`;
+  const headers = { authorization: `Bearer ${ada.token}` };
+  const files = () => {
+    const folder = join(service.data, "pictures");
+    return existsSync(folder) ? readdirSync(folder) : [];
+  };
+  const put = async (body: Buffer, path = "/v1/users/me/avatar-media") => {
+    const sent = { method: "PUT", headers, body: new Uint8Array(body) };
+    return (await fetch(service.origin + path, sent)).status;
+  };
+  const shown = async () => {
+    const answer = await fetch(service.origin + place, { headers });
+    expect(answer.headers.get("content-type")).toBe("video/mp4");
+    return Buffer.from(await answer.arrayBuffer());
+  };
+
+  test("lie beside the records, and leave nothing when they go", async () => {
+    expect(await put(clipOf("a"))).toBe(200);
+    expect(await put(clipOf("b"))).toBe(200);
+    expect(clipOf("b").equals(await shown())).toBe(true);
+    await expect.poll(files).toHaveLength(1);
+    // Too many pixels, and too many bytes for a picture that somebody sent to a community which isn't theirs.
+    const wide = Buffer.concat([tinyGif(20_000), Buffer.alloc(LARGE)]);
+    expect(await put(wide, "/v1/users/me/profile-banner")).toBe(400);
+    expect(await put(Buffer.concat([tinyGif(64), Buffer.alloc(LARGE)]), "/v1/orgs/unknown/photo")).toBe(404);
+    expect(files()).toHaveLength(1);
+    await service.restart();
+    expect(clipOf("b").equals(await shown())).toBe(true);
+    await ask(service, ada, "DELETE /v1/users/me/avatar-media");
+    await expect.poll(files).toEqual([]);
+  });
+
+  test("of an earlier version move there when somebody looks", async () => {
+    await ask(service, ada, "DELETE /v1/users/me/avatar-media");
+    const clip = { id: ada.userId, bytes: clipOf("c").toString("base64") };
+    await service.restart(() =>
+      editRecords(service.data, (store) => store.largeTable<typeof clip>("avatar_clips").put(clip)),
+    );
+    const looks = await Promise.all([shown(), shown()]);
+    for (const look of [...looks, await shown()]) expect(clipOf("c").equals(look)).toBe(true);
+    await expect.poll(files).toHaveLength(1);
+  });
 });

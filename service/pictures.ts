@@ -1,21 +1,37 @@
 /**
  * The pictures of people, groups and communities, as they were sent. None is kept that takes more room on the screen
- * than it is there for: everybody who meets it has to draw it.
+ * than it is there for: everybody who meets it has to draw it. Large ones lie beside the records as files, so that
+ * nobody has to wait while others send them and look at them.
  */
+import { randomUUID } from "node:crypto";
+import { existsSync, mkdirSync, readdirSync } from "node:fs";
+import { readFile, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import { type PictureUse, pictureFault } from "../contract/pictures/picture-rules";
 import { measurePicture } from "../contract/pictures/picture-size";
 import { ApiFailure } from "./failure";
 import { Answer, type Call } from "./http";
 import type { Service } from "./service";
+import { isDiskFull } from "./store/database";
+import { mayRemoveFile } from "./unknown-files";
 
 export type PictureType = "image/jpeg" | "image/png" | "image/gif" | "image/webp";
 
 interface PictureRecord {
   id: string;
-  type: PictureType;
-  /** In base64. */
-  bytes: string;
+  type: PictureType | "video/mp4";
+  /** In base64, or the name of the file that holds them. */
+  bytes: string | { file: string };
 }
+
+/** Bytes that somebody has sent. Large ones are in a file already. */
+export interface Sent {
+  bytes: Buffer;
+  file: string | null;
+}
+
+const LARGEST_IN_RECORD = 512 * 1024;
+const NO_PICTURE = new ApiFailure(404, "not_found", "There is no picture.");
 
 /** How the bytes of each kind begin; a WebP's say so a little later. */
 const SIGNATURES: readonly (readonly [PictureType, start: string, then?: string])[] = [
@@ -26,8 +42,16 @@ const SIGNATURES: readonly (readonly [PictureType, start: string, then?: string]
   ["image/webp", "52494646", "57454250"],
 ];
 
-function pictureTable({ store }: Service) {
-  return store.largeTable<PictureRecord>("pictures");
+function pictureTables({ store }: Service) {
+  return {
+    pictures: store.largeTable<PictureRecord>("pictures"),
+    /** By their names: those that a record leads to. */
+    files: store.largeTable<{ id: string }>("picture_files"),
+  };
+}
+
+function folderOf({ folder }: Service): string {
+  return join(folder, "pictures");
 }
 
 /** Only what is a picture by its own bytes: others will open it. */
@@ -43,33 +67,117 @@ export function findPictureType(bytes: Buffer): PictureType | undefined {
 }
 
 /** Moving pictures come as they are, and take more room. */
-export async function receivePicture(
+export async function receivePicture<Value>(
+  service: Service,
   call: Call,
   { still, moving }: { still: number; moving: number },
-): Promise<Buffer> {
+  change: (sent: Sent) => Value,
+): Promise<Value> {
   const bytes = await call.bytes(moving);
   const isMoving = ["image/gif", "image/webp"].includes(pictureType(bytes));
-  if (isMoving || bytes.length <= still) return bytes;
+  if (isMoving || bytes.length <= still) return withSent(service, bytes, change);
   throw new ApiFailure(413, "too_large", "That picture is too large.", { limit: still });
 }
 
-export function keepPicture(service: Service, id: string, use: PictureUse, bytes: Buffer): void {
+/** Writes large bytes before the change that shows them. A change that isn't made leaves nothing of them. */
+export async function withSent<Value>(
+  service: Service,
+  bytes: Buffer,
+  change: (sent: Sent) => Value,
+): Promise<Value> {
+  if (bytes.length <= LARGEST_IN_RECORD) return change({ bytes, file: null });
+  const file = randomUUID();
+  const path = join(folderOf(service), file);
+  mkdirSync(folderOf(service), { recursive: true, mode: 0o700 });
+  try {
+    await writeFile(path, bytes, { mode: 0o600, flush: true });
+    return change({ bytes, file });
+  } finally {
+    if (!pictureTables(service).files.get(file)) await rm(path, { force: true });
+  }
+}
+
+export function keepPicture(service: Service, id: string, use: PictureUse, sent: Buffer | Sent): void {
+  const bytes = Buffer.isBuffer(sent) ? sent : sent.bytes;
   const type = pictureType(bytes);
   const size = measurePicture(bytes);
   const fault = size ? pictureFault(size, use) : "That picture is damaged.";
   if (fault) throw new ApiFailure(400, "invalid_picture", fault);
-  pictureTable(service).put({ id, type, bytes: bytes.toString("base64") });
+  keepBytes(service, id, type, Buffer.isBuffer(sent) ? { bytes, file: null } : sent);
+}
+
+/** For what is known to be of this type. It takes the place of what was kept by this id. */
+export function keepBytes(
+  service: Service,
+  id: string,
+  type: PictureRecord["type"],
+  { bytes, file }: Sent,
+): void {
+  const { pictures, files } = pictureTables(service);
+  service.store.together(() => {
+    removePicture(service, id);
+    pictures.put({ id, type, bytes: file === null ? bytes.toString("base64") : { file } });
+    if (file !== null) files.put({ id: file });
+  });
 }
 
 export function removePicture(service: Service, id: string): void {
-  pictureTable(service).remove(id);
+  const { pictures, files } = pictureTables(service);
+  const known = pictures.get(id);
+  if (!known) return;
+  service.store.together(() => {
+    pictures.remove(id);
+    if (typeof known.bytes === "string") return;
+    const { file } = known.bytes;
+    files.remove(file);
+    service.store.afterwards(() => void removeFile(service, file));
+  });
 }
 
-export function answerPicture(service: Service, id: string): Answer {
-  const picture = pictureTable(service).get(id);
-  if (!picture) throw new ApiFailure(404, "not_found", "There is no picture.");
+/** What stays although it can't be removed now goes at the next start. */
+async function removeFile(service: Service, file: string): Promise<void> {
+  await rm(join(folderOf(service), file), { force: true }).catch((error) => service.log(String(error)));
+}
+
+/** At the start, before anybody sends something: there may be files without a record, such as after a kill. */
+export function removeLeftPictures(service: Service): void {
+  if (!existsSync(folderOf(service))) return;
+  const { files } = pictureTables(service);
+  for (const file of readdirSync(folderOf(service))) {
+    const isLeft = mayRemoveFile(service, `pictures/${file}`, files.get(file) !== undefined);
+    if (isLeft) void removeFile(service, file);
+  }
+}
+
+export async function answerPicture(service: Service, id: string): Promise<Answer> {
+  const picture = pictureTables(service).pictures.get(id);
+  if (!picture) throw NO_PICTURE;
   const headers = { "content-type": picture.type, "x-content-type-options": "nosniff" };
-  return new Answer(200, headers, Buffer.from(picture.bytes, "base64"));
+  return new Answer(200, headers, await bytesOf(service, picture));
+}
+
+async function bytesOf(service: Service, picture: PictureRecord): Promise<Buffer> {
+  if (typeof picture.bytes === "string") {
+    const bytes = Buffer.from(picture.bytes, "base64");
+    if (bytes.length > LARGEST_IN_RECORD) await moveToFile(service, picture, bytes);
+    return bytes;
+  }
+  return readFile(join(folderOf(service), picture.bytes.file)).catch((error) => {
+    // Another one has taken its place meanwhile.
+    throw error.code === "ENOENT" ? NO_PICTURE : error;
+  });
+}
+
+/** Earlier versions kept all of them in their records. Each of those is read slowly only once. */
+async function moveToFile(service: Service, picture: PictureRecord, bytes: Buffer): Promise<void> {
+  const { id, type } = picture;
+  const isStill = () => pictureTables(service).pictures.get(id)?.bytes === picture.bytes;
+  await withSent(service, bytes, (sent) => {
+    if (isStill()) keepBytes(service, id, type, sent);
+  }).catch((error) => {
+    // Whoever only looks may do so while the disk is full.
+    if (!isDiskFull(error)) throw error;
+  });
 }
 
 /** Each picture has a number of its own, by which pages keep it. */

@@ -5,9 +5,13 @@ import { crc32, deflateSync } from "node:zlib";
 export type Pixel = readonly [number, number, number, number];
 
 export function drawPng(side: number, pixelAt: (x: number, y: number) => Pixel): Buffer {
-  const rows = Array.from({ length: side }, (_, y) => {
-    return [0, ...Array.from({ length: side }, (_, x) => pixelAt(x, y)).flat()];
-  });
+  // A row begins with how it is packed.
+  const rowLength = 1 + side * 4;
+  const rows = Buffer.alloc(side * rowLength);
+  for (let y = 0; y < side; y++) {
+    let place = y * rowLength + 1;
+    for (let x = 0; x < side; x++) for (const part of pixelAt(x, y)) rows[place++] = part;
+  }
   const header = Buffer.alloc(13);
   header.writeUInt32BE(side, 0);
   header.writeUInt32BE(side, 4);
@@ -16,7 +20,7 @@ export function drawPng(side: number, pixelAt: (x: number, y: number) => Pixel):
   return Buffer.concat([
     Buffer.from("\x89PNG\r\n\x1a\n", "latin1"),
     chunk("IHDR", header),
-    chunk("IDAT", deflateSync(Buffer.from(rows.flat()))),
+    chunk("IDAT", deflateSync(rows)),
     chunk("IEND", Buffer.alloc(0)),
   ]);
 }

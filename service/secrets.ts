@@ -17,6 +17,11 @@ export function readableCode(length: number): string {
   return Array.from({ length }, () => READABLE[randomInt(READABLE.length)]).join("");
 }
 
+/** As people read and type it best. */
+export function inGroups(code: string): string {
+  return (code.match(/.{4}/g) ?? []).join("-");
+}
+
 export function digitCode(): string {
   return String(randomInt(1_000_000)).padStart(6, "0");
 }

@@ -84,6 +84,12 @@ test("a body over the limit is refused while it is still being sent", async () =
   expect([answer.status, (await answer.json()).error.code]).toEqual([413, "too_large"]);
 });
 
+test("a body of nothing but tiny values is refused unread", async () => {
+  const body = `[${"{},".repeat(70_000)}0]`;
+  const answer = await fetch(`${service.origin}/v2/auth/login`, { method: "POST", headers: JSON_BODY, body });
+  expect([answer.status, (await answer.json()).error.code]).toEqual([413, "too_large"]);
+});
+
 test("a long text doesn't keep everybody waiting", async () => {
   const email = `a@${".".repeat(200_000)}@`;
   const body = JSON.stringify({ email, password: "x", deviceName: "Browser" });
@@ -100,7 +106,13 @@ test("a web site whose name leads to this machine gets no answers", async () => 
     return answer.statusCode;
   };
   expect(await ask(`localhost:${port}`)).toBe(200);
-  expect(await ask(`127.0.0.1.example.test:${port}`)).toBe(421);
+  const foreign = `127.0.0.1.example.test:${port}`;
+  expect(await ask(foreign)).toBe(421);
+
+  const headers = { host: foreign, origin: `http://${foreign}` };
+  const socket = new WebSocket(`${service.origin.replace("http", "ws")}/v1/ws`, { headers });
+  const [error] = await once(socket, "error");
+  expect(error.message).toContain("421");
 });
 
 test("another web site can't lock anybody out, nor ask for anything else", async () => {

@@ -138,7 +138,8 @@ async function serve(options: ServiceOptions, store: Store): Promise<RunningServ
   if (options.forTests) router.add(testRoutes(troubles));
 
   const forAllPages = new Set(AREAS.flatMap((area) => area.forAllPages ?? []));
-  const front = new Front(router, troubles, socketsOf(service), service.webOrigins, forAllPages, log);
+  const kept = () => store.kept();
+  const front = new Front(router, troubles, socketsOf(service), service.webOrigins, forAllPages, kept, log);
   const server = createServer((request, response) => {
     front.answer(request, response).catch(() => response.destroy());
   });

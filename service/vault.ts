@@ -63,7 +63,7 @@ function readKey(file: string): Promise<Buffer | null> {
 /** Never in sight before it is whole, and before there is a record: a service that is killed here can start again. */
 async function makeKey(file: string, store: Store): Promise<Buffer> {
   const key = randomBytes(KEY_LENGTH);
-  await writeFile(`${file}.new`, key, { mode: 0o600 });
+  await writeFile(`${file}.new`, key, { mode: 0o600, flush: true });
   store.table("folders").put({ id: "begun" });
   await rename(`${file}.new`, file);
   return key;

@@ -11,6 +11,8 @@ test.each([
   ["ada@example.", LONG],
   ["ada lovelace@example.org", LONG],
   ["ada@home@example.org", LONG],
+  ["ada\u001b[2J@example.org", LONG],
+  ["ada@example.\u009b2Jorg", LONG],
   [`${"a".repeat(242)}@example.org`, null],
   [`${"a".repeat(243)}@example.org`, LONG],
 ])("the address %j", (email, problem) => {

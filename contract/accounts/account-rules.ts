@@ -8,9 +8,9 @@ export function normalizeEmail(email: string): string {
   return email.trim().toLowerCase();
 }
 
-/** Whether a normalized text can be an address. */
+/** Whether a normalized text can be an address. Addresses are also shown where control characters give orders. */
 export function isEmail(address: string): boolean {
-  return address.length <= LONGEST_EMAIL && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address);
+  return address.length <= LONGEST_EMAIL && /^[^\s@\p{Cc}]+@[^\s@\p{Cc}]+\.[^\s@\p{Cc}]+$/u.test(address);
 }
 
 /** The problem with what was typed, or null; so do the rules below. */

@@ -162,6 +162,7 @@ export const LobbyView = record({
       id: v.string(),
       name: textOrNull,
       kind: textOrNull,
+      closed: v.optional(v.boolean(), false),
       voice: v.optional(v.boolean(), false),
       format: lenient<"text" | "forum">(v.picklist(["text", "forum"]), "text"),
       lastActiveAt: numberOrNull,

@@ -56,6 +56,8 @@ export const Conversation = record({
   scopeName: orNull(shownName),
   /** "PUBLIC", "PRIVATE" or "ANNOUNCEMENT" on channels. */
   kind: orNull(v.string()),
+  /** Not everybody in the community sees this channel: it is private, or its rules keep people out. */
+  closed: v.optional(v.boolean(), false),
   name: orNull(shownName),
   topic: orNull(shownWords),
   archived: v.boolean(),

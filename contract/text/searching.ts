@@ -2,13 +2,15 @@
 
 /** With the mark that asks for the picture of a symbol. */
 const ACCENTS = /[\u0300-\u036F\uFE0F]/g;
+/** More marks than any letter has. To put them in order takes seconds where there are thousands. */
+const PILE = /(\p{M}{16})\p{M}+/gu;
 /** Most texts hold nothing that would have to be taken apart. */
 const PLAIN = /^[\0-\x7F]*$/;
 
 /** A text as it is compared, whatever its case and accents, and however a system composes its letters. */
 export function foldText(text: string): string {
   if (PLAIN.test(text)) return text.toLowerCase();
-  const bare = text.normalize("NFKD").replace(ACCENTS, "");
+  const bare = text.replace(PILE, "$1").normalize("NFKD").replace(ACCENTS, "");
   // Greek has a sigma of its own for the end of a word, and half a word ends too early.
   return bare.toLowerCase().replaceAll("ς", "σ");
 }

@@ -59,6 +59,10 @@ test("what is shortened says so within its room", () => {
   expect(shortened("one two", 7)).toBe("one two");
 });
 
+test("thousands of marks on a letter are passed over, which would take seconds to put in order", () => {
+  expect(foldText(`\u05D0${"\u05B1\u05B0".repeat(2000)} é`)).toHaveLength(19);
+});
+
 test("the mark for a picture makes no other emoji", () => {
   expect(bareEmoji("❤️")).toBe(bareEmoji("❤"));
   expect(foldText("❤️")).not.toBe("");

@@ -207,13 +207,8 @@ class ChromiumApp extends EventEmitter implements Calls {
     // With its first secure request Node loads the certificates that it trusts. This one reaches nobody, and while
     // Chromium starts there is time for it.
     fetchFromHost("https://localhost:0").catch(() => {});
-    await Promise.all([
-      started,
-      prepareSafeStorage(profile),
-      prepareNotifications(this.#name),
-      prepareScreen(),
-      prepareDownloads(),
-    ]);
+    void prepareSafeStorage(profile);
+    await Promise.all([started, prepareNotifications(this.#name), prepareScreen(), prepareDownloads()]);
     this.#isReady = true;
   }
 

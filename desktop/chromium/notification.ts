@@ -1,34 +1,72 @@
-/** Notices through the desktop's notification service. Each one has a small program that waits for the user's answer. */
-import { type ChildProcess, spawn } from "node:child_process";
+/** Notices through the desktop's notification service. */
 import { EventEmitter } from "node:events";
 import type { NotificationConstructorOptions } from "electron";
-import { askTool, hasDesktopBus } from "./desktop-services";
+import type { BusMessage, Variant } from "./bus-messages";
+import { SessionBus } from "./session-bus";
 
-const SERVICE = "org.freedesktop.Notifications";
-const SERVICE_PATH = "/org/freedesktop/Notifications";
-const SERVICE_LIMIT = 5_000;
+const SERVICE = {
+  destination: "org.freedesktop.Notifications",
+  path: "/org/freedesktop/Notifications",
+  face: "org.freedesktop.Notifications",
+};
+/** What a click on the notice itself is called. */
+const CLICK = "default";
+/** As long as the desktop's other notices stay. */
+const USUAL_TIME = -1;
 
 /** What the service can do, such as "actions" and "body-markup"; null when there is none. */
-let abilities: string | null = null;
+let abilities: readonly unknown[] | null = null;
 let appName = "";
-const waiting = new Set<ChildProcess>();
+let bus: SessionBus | null = null;
+let opening: Promise<SessionBus> | null = null;
+/** By the numbers that the service has given them. */
+const shown = new Map<number, Notification>();
 
 /** `isSupported()` answers at once, so the service is looked for before the app is ready. */
 export async function prepareNotifications(name: string): Promise<void> {
   appName = name;
-  if (!hasDesktopBus()) return;
-  const question = [`--dest=${SERVICE}`, SERVICE_PATH, `${SERVICE}.GetCapabilities`];
-  const answers = Promise.all([
-    askTool("dbus-send", ["--session", "--print-reply=literal", ...question], { timeout: SERVICE_LIMIT }),
-    askTool("notify-send", ["--version"], { timeout: SERVICE_LIMIT }),
-  ]);
-  abilities = await answers.then(([found]) => found).catch(() => null);
+  abilities = await ask("GetCapabilities").then(
+    ([found]) => found as unknown[],
+    () => null,
+  );
+}
+
+/** The desktop may have started anew since the last notice. */
+async function ask(member: string, signature?: string, body?: unknown[]): Promise<unknown[]> {
+  opening ??= open().catch((error) => {
+    opening = null;
+    throw error;
+  });
+  return (await opening).call({ ...SERVICE, member, signature, body });
+}
+
+async function open(): Promise<SessionBus> {
+  const opened = await SessionBus.open();
+  opened.on("signal", hear);
+  opened.once("close", () => {
+    bus = null;
+    opening = null;
+    for (const notice of shown.values()) notice.emit("close");
+    shown.clear();
+  });
+  bus = opened;
+  await opened.listen(SERVICE.face);
+  return opened;
+}
+
+function hear({ member, body: [id, word] }: BusMessage): void {
+  const notice = shown.get(id as number);
+  if (member === "ActionInvoked" && word === CLICK) notice?.emit("click");
+  if (member !== "NotificationClosed") return;
+  shown.delete(id as number);
+  notice?.emit("close");
 }
 
 /** Emits "click" and "close". */
 export class Notification extends EventEmitter {
   readonly #options: NotificationConstructorOptions;
-  #program: ChildProcess | null = null;
+  #id: number | null = null;
+  #isClosed = false;
 
   static isSupported(): boolean {
     return abilities !== null;
@@ -40,42 +78,34 @@ export class Notification extends EventEmitter {
   }
 
   show(): void {
-    const program = spawn("notify-send", toolWords(this.#options), { stdio: ["ignore", "pipe", "ignore"] });
-    this.#program = program;
-    waiting.add(program);
-    // It prints the name of the action that the user has chosen, and ends with the notice.
-    program.stdout.on("data", () => this.emit("click"));
-    program.on("error", (error) => console.error("A notice could not be shown:", error));
-    program.once("close", () => {
-      waiting.delete(program);
-      this.emit("close");
-    });
+    ask("Notify", "susssasa{sv}i", serviceWords(this.#options)).then(
+      ([id]) => {
+        this.#id = id as number;
+        shown.set(this.#id, this);
+        if (this.#isClosed) this.close();
+      },
+      (error) => {
+        console.error("A notice could not be shown:", error);
+        this.emit("close");
+      },
+    );
   }
 
-  /** The program takes its notice off the screen before it ends. */
   close(): void {
-    this.#program?.kill("SIGINT");
+    this.#isClosed = true;
+    // One that has gone by itself is closed already.
+    if (this.#id !== null) ask("CloseNotification", "u", [this.#id]).catch(() => {});
   }
 }
 
-function toolWords({ title = "", body = "", silent, icon }: NotificationConstructorOptions): string[] {
-  const canClick = abilities?.includes("actions");
-  return [
-    "--wait",
-    `--app-name=${appName}`,
-    ...(typeof icon === "string" ? [`--icon=${icon}`] : []),
-    ...(silent ? ["--hint=boolean:suppress-sound:true"] : []),
-    ...(canClick ? ["--action=default=Open"] : []),
-    "--",
-    argument(title),
-    // The tool reads backslashes in this text, and many services read markup.
-    argument(abilities?.includes("body-markup") ? escapeMarkup(body) : body).replaceAll("\\", "\\\\"),
-  ];
-}
-
-/** A program's arguments end at a zero character. */
-function argument(text: string): string {
-  return text.replaceAll("\0", "");
+function serviceWords({ title = "", body = "", silent, icon }: NotificationConstructorOptions): unknown[] {
+  const replaces = 0;
+  const actions = abilities?.includes("actions") ? [CLICK, "Open"] : [];
+  const hints: [string, Variant][] = silent ? [["suppress-sound", ["b", true]]] : [];
+  // Many services read markup in this text.
+  const text = abilities?.includes("body-markup") ? escapeMarkup(body) : body;
+  const picture = typeof icon === "string" ? icon : "";
+  return [appName, replaces, picture, title, text, actions, hints, USUAL_TIME];
 }
 
 function escapeMarkup(text: string): string {
@@ -83,5 +113,6 @@ function escapeMarkup(text: string): string {
 }
 
 process.on("exit", () => {
-  for (const program of waiting) program.kill("SIGINT");
+  for (const id of shown.keys())
+    bus?.send({ ...SERVICE, member: "CloseNotification", signature: "u", body: [id] });
 });

@@ -19,13 +19,20 @@ const KEYRING_LIMIT = 60_000;
 type KeyRecord = { key: string } | { keyring: string };
 
 let key: Buffer | null = null;
-let backend: ReturnType<SafeStorage["getSelectedStorageBackend"]> = "unknown";
+/** "unknown" stands for the file. */
+let backend: ReturnType<SafeStorage["getSelectedStorageBackend"]> = "gnome_libsecret";
+let prepared: Promise<void> = Promise.resolve();
 
 export const safeStorage: Pick<
   SafeStorage,
-  "decryptString" | "encryptString" | "getSelectedStorageBackend" | "isEncryptionAvailable"
+  | "decryptString"
+  | "encryptString"
+  | "getSelectedStorageBackend"
+  | "isAsyncEncryptionAvailable"
+  | "isEncryptionAvailable"
 > = {
   isEncryptionAvailable: () => key !== null,
+  isAsyncEncryptionAvailable: () => prepared.then(() => key !== null),
   getSelectedStorageBackend: () => backend,
 
   encryptString(text) {
@@ -47,8 +54,13 @@ export const safeStorage: Pick<
   },
 };
 
-/** Electron's calls answer at once, so the key is fetched before the app is ready. */
-export async function prepareSafeStorage(profile: string): Promise<void> {
+/** Nobody has to wait for it: the desktop may ask the user for a password first, and the app is there meanwhile. */
+export function prepareSafeStorage(profile: string): Promise<void> {
+  prepared = fetchKey(profile);
+  return prepared;
+}
+
+async function fetchKey(profile: string): Promise<void> {
   const path = join(profile, "storage-key.json");
   const record = (await readRecord(path)) ?? (await begin(path));
   try {

@@ -11,8 +11,9 @@ export function show({ main }: Host): void {
 }
 
 /** While no page can listen, the path waits in `pendingNavigation` until one has loaded. */
-export function navigate(host: Host, path: string): void {
-  if (!isAppPath(path)) return;
+export function navigate(host: Host, page: string, account?: string): void {
+  if (!isAppPath(page)) return;
+  const path = account === undefined ? page : `${page}?account=${encodeURIComponent(account)}`;
   const listening = host.main && !host.rendererGone && !host.main.webContents.isLoadingMainFrame();
   if (listening) push(host, PUSHES.navigate, path);
   else host.pendingNavigation.push(path);

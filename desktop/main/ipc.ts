@@ -18,7 +18,7 @@ import { external } from "./browser/links";
 import { captureSources, chooseCapture } from "./capture";
 import { busy, type Host } from "./host";
 import { handleNotifyRequest } from "./notices";
-import { handleSealRequest, handleUnsealRequest } from "./session-seal";
+import { handleSealRequest, handleUnsealRequest, secureStorage } from "./session-seal";
 import { emitState, handlePreferencesRequest, state } from "./state";
 
 type Role = "main" | "picker";
@@ -42,13 +42,13 @@ export function installIpc(host: Host, partition: Session): void {
   });
   handle(host, REQUESTS.external, (url) => external(host, url));
   handle(host, REQUESTS.update, (action) => host.updates?.action(action));
-  handle(host, REQUESTS.seal, handleSealRequest);
-  handle(host, REQUESTS.unseal, handleUnsealRequest);
+  handleSealed(host, REQUESTS.seal, handleSealRequest);
+  handleSealed(host, REQUESTS.unseal, handleUnsealRequest);
   handle(host, REQUESTS.notify, (notice) => handleNotifyRequest(host, notice));
-  handle(host, REQUESTS.social, (flow) => socialAuthorize(host, flow));
-  handle(host, REQUESTS.resumeSocial, () => resumeSocial(host));
-  handle(host, REQUESTS.finishSocial, (id) => finishSocial(host, id));
-  handle(host, REQUESTS.cancelSocial, (id) => cancelSocial(host, id));
+  handleSealed(host, REQUESTS.social, (flow) => socialAuthorize(host, flow));
+  handleSealed(host, REQUESTS.resumeSocial, () => resumeSocial(host));
+  handleSealed(host, REQUESTS.finishSocial, (id) => finishSocial(host, id));
+  handleSealed(host, REQUESTS.cancelSocial, (id) => cancelSocial(host, id));
   handle(host, REQUESTS.discord, (url) => discordAuthorize(host, url));
   handle(host, REQUESTS.cancelDiscord, () => cancelDiscord(host));
   handle(host, REQUESTS.captureSources, () => captureSources(host), "picker");
@@ -64,6 +64,16 @@ export function handle(
 ): void {
   ipcMain.handle(channel, (event, argument: unknown) => {
     trusted(host, event, role);
+    return handler(argument);
+  });
+}
+
+/** Waits for the secure storage, and answers nobody who has gone meanwhile. */
+function handleSealed(host: Host, channel: RequestChannel, handler: (argument: unknown) => unknown): void {
+  ipcMain.handle(channel, async (event, argument: unknown) => {
+    trusted(host, event, "main");
+    await secureStorage();
+    trusted(host, event, "main");
     return handler(argument);
   });
 }

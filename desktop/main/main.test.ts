@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { ORIGIN } from "../../contract/deployment";
-import { PUSHES } from "../shared/channels";
+import { PUSHES, REQUESTS } from "../shared/channels";
 import { preventable } from "../testing/electron";
 import { temporaryFolder } from "../testing/files";
 import { testHost } from "../testing/host";
@@ -56,6 +56,25 @@ test("the first instance opens the app and what later starts ask for", async () 
   expect(window?.focus).toHaveBeenCalled();
   powerMonitor.emit("resume");
   expect(send).toHaveBeenLastCalledWith(PUSHES.navigate, "__resume");
+});
+
+test("the window is there while the system asks for the keyring's password, and a sign-in waits for it", async () => {
+  const { safeStorage, ipcMain } = await import("electron");
+  let unlock = (_: boolean) => {};
+  vi.mocked(safeStorage.isAsyncEncryptionAvailable).mockReturnValue(new Promise((done) => (unlock = done)));
+  const { window } = await start({});
+  expect(window?.loadURL).toHaveBeenCalledWith(ORIGIN);
+
+  const [, resume] =
+    vi.mocked(ipcMain.handle).mock.calls.find(([name]) => name === REQUESTS.resumeSocial) ?? [];
+  const sender = window?.webContents;
+  Object.assign(sender?.mainFrame ?? {}, { url: `${ORIGIN}/` });
+  const answered = vi.fn();
+  void Promise.resolve(resume?.({ sender, senderFrame: sender?.mainFrame } as never)).then(answered);
+  await new Promise((done) => setTimeout(done, 20));
+  expect(answered).not.toHaveBeenCalled();
+  unlock(true);
+  await vi.waitFor(() => expect(answered).toHaveBeenCalledWith(null));
 });
 
 test("a later start opens the window again when the app runs without one", async () => {

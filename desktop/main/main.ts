@@ -18,7 +18,7 @@ import { PermissionStore } from "./permissions";
 import { PreferenceStore } from "./preferences";
 import { installProtocol } from "./protocol";
 import { installQuitRules, quitWith } from "./quit";
-import { openText, sealText } from "./session-seal";
+import { openText, sealText, secureStorage } from "./session-seal";
 import { emitState } from "./state";
 import { createUpdates } from "./updates/updater";
 import { makeWindow } from "./window";
@@ -120,10 +120,13 @@ async function startAfterReady(host: Host): Promise<void> {
   menu(host);
   registerScheme(host);
   void probeBrowserHandoff(host, partition);
-  openLinks(host, process.argv);
   powerMonitor.on("resume", () => push(host, PUSHES.navigate, "__resume"));
   app.on("activate", open);
   app.on("second-instance", open);
+  // One of them may complete a sign-in that is kept there.
+  await secureStorage();
+  emitState(host);
+  openLinks(host, process.argv);
 }
 
 function giveUp(host: Host, error: unknown): void {

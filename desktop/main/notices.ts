@@ -25,7 +25,7 @@ export function handleNotifyRequest(host: Host, request: unknown): void {
   live.set(notice.tag, notification);
   notification.on("click", () => {
     if (notice.href === null) show(host);
-    else navigate(host, notice.href);
+    else navigate(host, notice.href, notice.account);
   });
   notification.on("close", () => {
     if (live.get(notice.tag) === notification) live.delete(notice.tag);
@@ -34,15 +34,16 @@ export function handleNotifyRequest(host: Host, request: unknown): void {
 }
 
 function checkNotice(request: object): DesktopNotice {
-  const { title, body, tag, href, silent } = request as Record<keyof DesktopNotice, unknown>;
+  const { title, body, tag, href, account, silent } = request as Record<keyof DesktopNotice, unknown>;
   const valid =
     isText(title, 200) &&
     isText(body, 2000) &&
     isText(tag, 300) &&
+    (account === undefined || isText(account, 300)) &&
     (silent === undefined || typeof silent === "boolean") &&
     (href === null || (typeof href === "string" && isAppPath(href)));
   if (!valid) throw new Error("Invalid notification");
-  return { title, body, tag, href, silent };
+  return { title, body, tag, href, account, silent };
 }
 
 function isText(value: unknown, limit: number): value is string {

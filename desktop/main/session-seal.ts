@@ -6,6 +6,11 @@ import { validateTokens } from "../shared/policy";
 const SEALED_SESSION = /^[A-Za-z0-9+/]+=*$/;
 const SEALED_SESSION_LIMIT = 100_000;
 
+/** Settles when it is there, or isn't to be had. Until then the system may be asking the user for a password. */
+export async function secureStorage(): Promise<void> {
+  await safeStorage.isAsyncEncryptionAvailable().catch(() => false);
+}
+
 export function sealText(text: string): string {
   if (!canSeal()) throw new Error("OS secure storage is unavailable.");
   return safeStorage.encryptString(text).toString("base64");
@@ -31,7 +36,7 @@ export function handleUnsealRequest(sealed: unknown): SessionTokens {
 
 /** Without a keyring the key may lie in a file beside what it seals; only then the storage has no name for its place. */
 export function isKeyInFile(): boolean {
-  return process.platform === "linux" && canSeal() && safeStorage.getSelectedStorageBackend() === "unknown";
+  return process.platform === "linux" && safeStorage.getSelectedStorageBackend() === "unknown";
 }
 
 /** On Linux without a keyring the storage still "encrypts", but with a key that everybody knows. */

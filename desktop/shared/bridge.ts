@@ -81,6 +81,8 @@ export interface DesktopNotice {
   tag: string;
   /** The app page that a click opens; null only brings the window forward. */
   href: string | null;
+  /** Names the account that it is for, to the page. */
+  account?: string;
   silent?: boolean;
 }
 

@@ -1,5 +1,6 @@
 /** The grammar of links in both directions: which may leave the app, and which `vantro://` links may enter it. */
-import { isAppPath, TOKEN } from "./policy";
+import { isAllowedRedirectUri } from "../../contract/bots/redirect-uris";
+import { isAppPath, isLocalPage, TOKEN } from "./policy";
 
 const EXTERNAL_LIMIT = 4096;
 const DEEP_LINK_LIMIT = 2048;
@@ -11,6 +12,20 @@ export function externalUrl(raw: unknown): string | null {
   const url = new URL(raw);
   const plain = url.username === "" && url.password === "" && url.port === "";
   return plain && url.protocol === "https:" && url.hostname.includes(".") ? url.href : null;
+}
+
+/**
+ * Where the page on which people sign in to an app leads back to. Such an address may have a port or be on this machine,
+ * where whoever writes the app tries it out. Null for any other address, and any other page.
+ */
+export function addressBack(page: string, raw: unknown): string | null {
+  if (typeof raw !== "string" || raw.length > EXTERNAL_LIMIT || hasSpaceOrControl(raw)) return null;
+  if (!isLocalPage(page) || !isAllowedRedirectUri(raw)) return null;
+  const { pathname, searchParams } = new URL(page);
+  const asked = searchParams.get("redirect_uri")?.trim() ?? "";
+  if (!pathname.startsWith("/oauth/") || !isAllowedRedirectUri(asked)) return null;
+  const [back, app] = [new URL(raw), new URL(asked)];
+  return back.origin === app.origin && back.pathname === app.pathname ? back.href : null;
 }
 
 function hasSpaceOrControl(text: string): boolean {

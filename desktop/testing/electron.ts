@@ -172,8 +172,13 @@ export const desktopCapturer = {
 /** Secure storage that is there but seals nothing: texts are only marked, so that a test sees what went through. */
 export const safeStorage: Methods<
   Electron.SafeStorage,
-  "decryptString" | "encryptString" | "getSelectedStorageBackend" | "isEncryptionAvailable"
+  | "decryptString"
+  | "encryptString"
+  | "getSelectedStorageBackend"
+  | "isAsyncEncryptionAvailable"
+  | "isEncryptionAvailable"
 > = {
+  isAsyncEncryptionAvailable: vi.fn(async () => true),
   isEncryptionAvailable: vi.fn(() => true),
   getSelectedStorageBackend: vi.fn(() => "gnome_libsecret" as const),
   encryptString: vi.fn((text) => Buffer.from(`sealed:${text}`)),

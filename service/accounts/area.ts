@@ -1,4 +1,5 @@
 /** Signing up and in, the devices that hold an account's keys, and the account itself. */
+import { leftovers } from "../leftovers";
 import type { Area } from "../service";
 import { accountRoutes } from "./account";
 import { deletionRoutes } from "./deletion";
@@ -28,5 +29,6 @@ export const accountArea: Area = {
     deviceRoutes,
     pairingRoutes,
   ],
+  start: leftovers.goOn,
   features: ["account-delete", "email-change", "key-backup", "recovery-codes", "two-step"],
 };

@@ -37,7 +37,7 @@ export function emailChangeRoutes(service: Service): Routes {
       if (newEmail === account.email) {
         throw new ApiFailure(400, "same_email", "That is your account's address already.");
       }
-      for (const asked of [account.id, newEmail]) limitCodeRequests(service, "change-email", asked);
+      limitCodeRequests(service, "change-email", account, newEmail);
       const expiresAt = service.now() + MINUTES * 60_000;
       service.store.together(() => {
         changes.removeWhere((change) => change.id === session.id || change.expiresAt <= service.now());

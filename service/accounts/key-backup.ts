@@ -49,9 +49,10 @@ export function keyBackupRoutes(service: Service): Routes {
     },
 
     "POST /v2/account/key-backup/unlock/start": (call) => {
-      const { id, email, keyBackup } = enrollingAccount(service, call).account;
+      const { account } = enrollingAccount(service, call);
+      const { id, email, keyBackup } = account;
       if (!keyBackup) throw noBackup();
-      limitCodeRequests(service, "unlock-keys", email);
+      limitCodeRequests(service, "unlock-keys", account);
       const mail = { to: email, subject: "Open your Vantro messages on a new device", minutes: CODE_MINUTES };
       return { email, expiresAt: sendCode(service, "unlock-keys", id, mail), delivery: "email" };
     },

@@ -1,12 +1,16 @@
-/** Six-digit codes that travel by e-mail and work once. */
+/**
+ * Six-digit codes that travel by e-mail and work once. Each belongs to somebody whom the service knows by a session or a
+ * ticket, so that nobody else uses up its tries. See `mailbox-codes.ts` for what strangers can ask for.
+ */
+import { DAY_MS } from "../../contract/time/durations";
 import { ApiFailure } from "../failure";
 import { digest, digitCode, matchesDigest } from "../secrets";
 import type { Service } from "../service";
+import { forgetMailboxCodes } from "./mailbox-codes";
 import type { AccountRecord } from "./records";
 
 /** What a code is for; a code for one purpose is worth nothing for another. */
-export type CodePurpose =
-  "verify-email" | "reset-password" | "recover-account" | "unlock-keys" | "change-email";
+export type CodePurpose = "recover-account" | "unlock-keys" | "change-email";
 
 interface CodeRecord {
   id: string;
@@ -19,13 +23,21 @@ interface CodeRecord {
 
 const TRIES = 5;
 const SENDING_LIMIT = { times: 5, withinMs: 15 * 60_000 };
+/** Nobody who gives an address as their new one fills its owner's mailbox. */
+const ELSEWHERE_LIMIT = { times: 10, withinMs: DAY_MS };
 
 const table = (service: Service) => service.store.table<CodeRecord>("codes");
 const keyOf = (purpose: CodePurpose, owner: string) => `${purpose}:${owner}`;
 
-/** Requests for a code are counted by address, whether or not an account stands behind it. */
-export function limitCodeRequests(service: Service, purpose: CodePurpose, address: string): void {
-  service.limits.attempt(`code:${purpose}:${address}`, SENDING_LIMIT);
+/** Requests are counted by the account that asks, so that nobody uses up those of somebody else. */
+export function limitCodeRequests(
+  { limits }: Service,
+  purpose: CodePurpose,
+  { id, email }: AccountRecord,
+  to = email,
+): void {
+  limits.attempt(`code:${purpose}:${id}`, SENDING_LIMIT);
+  if (to !== email) limits.attempt(`mails of ${id} to ${to}`, ELSEWHERE_LIMIT);
 }
 
 /** Sends a new code, which replaces the owner's earlier one; gives the time at which it expires. */
@@ -94,9 +106,12 @@ function isRight(service: Service, purpose: CodePurpose, owner: string, typed: s
   return matches;
 }
 
-/** For an account that ends: codes are kept by its address or its id. */
+/** For an account that ends, or gets another address or password. */
 export function forgetCodes(service: Service, { id: accountId, email }: AccountRecord): void {
-  table(service).removeWhere(({ id, expiresAt }) => {
-    return expiresAt <= service.now() || id.endsWith(`:${email}`) || id.endsWith(`:${accountId}`);
+  service.store.together(() => {
+    table(service).removeWhere(({ id, expiresAt }) => {
+      return expiresAt <= service.now() || id.endsWith(`:${accountId}`);
+    });
+    forgetMailboxCodes(service, email);
   });
 }

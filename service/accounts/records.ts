@@ -8,6 +8,8 @@ export interface AccountRecord {
   /** Trimmed and in lower case. */
   email: string;
   verified: boolean;
+  /** Wrong codes since one was last sent to confirm the address. */
+  wrongCodes?: number;
   name: string;
   /** None for accounts that sign in through a provider only. */
   password: string | null;

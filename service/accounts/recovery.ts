@@ -1,19 +1,19 @@
 /** Ways back into an account: a reset code by e-mail, or a recovery code when the address itself is lost. */
 import * as v from "valibot";
-import { HOUR_MS } from "../../contract/time/durations";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
-import { bareCode, digest, newToken, readableCode } from "../secrets";
+import { bareCode, digest, inGroups, newToken, readableCode } from "../secrets";
 import type { Service } from "../service";
 import { accountByEmail, checkFree, moveAccount, tellOwner } from "./accounts";
 import * as field from "./fields";
+import { resetCode, sendResetCode, spendResetCode } from "./mailbox-codes";
 import { limitCodeRequests, sendCode, spendCode, wasSpent, wrongCode } from "./one-time-codes";
 import { checkNewPassword, confirmPassword, forgetGuesses, hashPassword, passwordMatches } from "./passwords";
 import type { AccountRecord } from "./records";
+import { confirmAddress } from "./registration";
 import { endSessions, signedInAccount } from "./sessions";
 
 const RECOVERY_CODES = 10;
-const RECOVERY_LIMIT = { times: 10, withinMs: HOUR_MS };
 const CONFIRM_MINUTES = 30;
 
 /** An account on its way to a new address. The id is the digest of the ticket that the client holds. */
@@ -40,11 +40,7 @@ export function recoveryRoutes(service: Service): Routes {
   return {
     "POST /v2/auth/password/forgot": async (call) => {
       const { email } = await call.json(v.object({ email: field.email }));
-      limitCodeRequests(service, "reset-password", email);
-      if (accountByEmail(service, email)) {
-        const subject = "Reset your Vantro password";
-        sendCode(service, "reset-password", email, { to: email, subject, minutes: 15 });
-      }
+      if (accountByEmail(service, email)) sendResetCode(service, email);
       return { ok: true };
     },
 
@@ -52,13 +48,20 @@ export function recoveryRoutes(service: Service): Routes {
       const { email, code, newPassword } = await call.json(resetBody);
       checkNewPassword(newPassword, email);
       const password = await hashPassword(service, newPassword);
+      const before = accountByEmail(service, email);
+      const isSame = await passwordMatches(service, newPassword, before?.password);
       const account = accountByEmail(service, email);
-      const wasReset = wasSpent(service, "reset-password", email, code);
-      if (wasReset && (await passwordMatches(service, newPassword, account?.password))) return { ok: true };
-      spendCode(service, "reset-password", email, code, () => {
-        if (!account) throw wrongCode();
+      const reset = resetCode(service, email, code);
+      // The first answer may have been lost.
+      if (reset?.spent && isSame) return { ok: true };
+      if (!account || !reset || reset.spent) throw wrongCode();
+      // Strangers may have kept out somebody who knows it, and the key backup still opens with it.
+      const keepsBackup = isSame && account.password === before?.password;
+      service.store.together(() => {
+        spendResetCode(service, reset);
         // The code reached the address, which is all that confirming it would have shown.
-        replaceForgottenPassword(service, account.id, { password, verified: true });
+        confirmAddress(service, account);
+        replaceForgottenPassword(service, account.id, { password }, keepsBackup);
         forgetMoves(service, account);
       });
       return { ok: true };
@@ -66,7 +69,6 @@ export function recoveryRoutes(service: Service): Routes {
 
     "POST /v2/auth/recover/start": async (call) => {
       const { email, code, newEmail } = await call.json(startBody);
-      service.limits.attempt(`recover:${email}`, RECOVERY_LIMIT);
       const account = accountByEmail(service, email);
       const recoveryCode = digest(bareCode(code));
       const isOver = (move: MoveRecord) => move.expiresAt <= service.now();
@@ -78,10 +80,12 @@ export function recoveryRoutes(service: Service): Routes {
           move.newEmail === newEmail &&
           !isOver(move),
       );
+      // Wrong ones aren't counted: nobody guesses one of 10^17, and the count would keep out whoever has a right one.
       if (!account?.recoveryCodes || !(begun || account.recoveryCodes.codes.includes(recoveryCode))) {
         throw new ApiFailure(403, "invalid_recovery_code", "That email and recovery code don't match.");
       }
       checkFree(service, newEmail);
+      limitCodeRequests(service, "recover-account", account, newEmail);
       const ticket = newToken();
       const id = digest(ticket);
       const subject = "Confirm the new address of your Vantro account";
@@ -132,7 +136,7 @@ export function recoveryRoutes(service: Service): Routes {
       const recoveryCodes = { codes: codes.map(digest), total: codes.length, createdAt };
       keepRecoveryCodes(service, account, recoveryCodes);
       tellOwner(service, account, "New recovery codes were made for your Vantro account");
-      return { codes: codes.map((text) => (text.match(/.{4}/g) ?? []).join("-")), createdAt };
+      return { codes: codes.map(inGroups), createdAt };
     },
 
     "POST /v2/account/recovery-codes/revoke": async (call) => {
@@ -157,14 +161,16 @@ function keepRecoveryCodes(
   });
 }
 
-/** The key backup is locked with the old password, which nobody knows any more, so it goes too. */
+/** The key backup is locked with the old password, and goes with it where nobody knows that any more. */
 function replaceForgottenPassword(
   service: Service,
   accountId: string,
-  change: Partial<AccountRecord> & { password: string },
+  change: { password: string },
+  keepsBackup = false,
 ): void {
   service.store.together(() => {
-    const account = service.accounts.update(accountId, { ...change, keyBackup: null });
+    const lost = keepsBackup ? {} : { keyBackup: null };
+    const account = service.accounts.update(accountId, { ...change, ...lost });
     endSessions(service, (session) => session.accountId === accountId);
     forgetGuesses(service, account);
   });

@@ -1,13 +1,17 @@
 /** Making an account and proving that its address is one's own. */
 import * as v from "valibot";
+import { DAY_MS } from "../../contract/time/durations";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { accountByEmail, addAccount, isUnchanged } from "./accounts";
+import { accountByEmail, addAccount, isTaken, isUnchanged } from "./accounts";
 import * as field from "./fields";
-import { checkCode, limitCodeRequests, sendCode } from "./one-time-codes";
-import { checkNewPassword, hashPassword, passwordMatches } from "./passwords";
+import { isVerifiedBy, sendVerification } from "./mailbox-codes";
+import { wrongCode } from "./one-time-codes";
+import { accountWith, checkNewPassword, forgetGuesses, hashPassword } from "./passwords";
 import type { AccountRecord } from "./records";
+
+const REMINDERS = { times: 3, withinMs: DAY_MS };
 
 const registerBody = v.object({
   name: field.displayName,
@@ -24,60 +28,60 @@ export function registrationRoutes(service: Service): Routes {
       const { name, email, password, inviteCode } = await call.json(registerBody);
       checkNewPassword(password, email);
       checkInvitation(service, inviteCode);
-      limitCodeRequests(service, "verify-email", email);
       const hash = await hashPassword(service, password);
-      const known = accountByEmail(service, email);
-      if (known?.verified) {
+      const known = await accountWith(service, email, password);
+      if (isTaken(service, email)) {
         // Only the address's owner may learn that it has an account, so the answer is the same as for a new one.
         sendReminder(service, email);
         return { ok: true };
       }
       service.store.together(() => {
-        // Nobody has proved yet that the address is theirs, so the latest attempt counts.
-        const account = known
-          ? service.accounts.update(known.id, { name, password: hash })
-          : addAccount(service, { email, name, password: hash, verified: false });
-        sendVerification(service, account);
+        // What confirms the address instead needs an account, whoever made it.
+        if (!sendVerification(service, email) && accountByEmail(service, email)) return;
+        // Nobody has proved yet that the address is theirs, so nobody's attempt takes the place of a recent other one.
+        const isOver = service.provenNow() - DAY_MS;
+        service.accounts.removeWhere(
+          ({ id, email: other, createdAt }) => other === email && id !== known?.id && createdAt <= isOver,
+        );
+        if (known && isUnchanged(service, known)) service.accounts.update(known.id, { name });
+        else addAccount(service, { email, name, password: hash, verified: false });
       });
       return { ok: true };
     },
 
     "POST /v2/auth/email/verify": async (call) => {
       const { email, code, password } = await call.json(verifyBody);
-      const account = accountByEmail(service, email);
-      // Not spent: when the answer is lost, the client asks again with the same code.
-      checkCode(service, "verify-email", email, code);
-      const matches = await passwordMatches(service, password, account?.password);
-      // Somebody else may have registered the address with a password of theirs meanwhile.
-      if (!account || !matches || !isUnchanged(service, account)) {
-        throw new ApiFailure(403, "invalid_credentials", "That email and password don't match.");
-      }
-      service.accounts.update(account.id, { verified: true });
+      const known = await accountWith(service, email, password);
+      // As it stands now: several codes may be tried at once.
+      const account = known && isUnchanged(service, known) ? service.accounts.get(known.id) : undefined;
+      // The same answer for a wrong password: it must not tell who has guessed one of the two.
+      if (!account || !isVerifiedBy(service, account, code)) throw wrongCode();
+      confirmAddress(service, account);
       return { verified: true };
     },
 
     "POST /v2/auth/email/resend": async (call) => {
       const { email } = await call.json(resendBody);
-      limitCodeRequests(service, "verify-email", email);
-      const account = accountByEmail(service, email);
-      if (account?.verified) sendReminder(service, email);
-      else if (account) sendVerification(service, account);
+      if (isTaken(service, email)) sendReminder(service, email);
+      else if (accountByEmail(service, email)) sendVerification(service, email);
       return { ok: true };
     },
   };
 }
 
-function sendReminder(service: Service, email: string): void {
-  const subject = "You already have a Vantro account. Sign in with it";
-  service.mails.send({ to: email, subject, code: null });
+/** The address is this account's from now on, whoever else has registered it. */
+export function confirmAddress(service: Service, { id, email }: AccountRecord): void {
+  service.store.together(() => {
+    service.accounts.removeWhere((other) => other.email === email && other.id !== id);
+    forgetGuesses(service, service.accounts.update(id, { verified: true }));
+  });
 }
 
-export function sendVerification(service: Service, account: AccountRecord): void {
-  sendCode(service, "verify-email", account.email, {
-    to: account.email,
-    subject: "Confirm your Vantro address",
-    minutes: 15,
-  });
+/** Those that were sent before say the same. */
+function sendReminder(service: Service, email: string): void {
+  if (service.limits.count(`reminder:${email}`, REMINDERS) > 0) return;
+  const subject = "You already have a Vantro account. Sign in with it";
+  service.mails.send({ to: email, subject, code: null });
 }
 
 export function checkInvitation(service: Service, inviteCode: string | undefined): void {

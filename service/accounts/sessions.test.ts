@@ -1,10 +1,10 @@
 import { once } from "node:events";
 import { request as httpRequest } from "node:http";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { WebSocket } from "ws";
 import { request } from "../testing/client";
 import { expectOk, mailedCode, newPerson, proof, signIn, signUp } from "../testing/people";
-import { serviceForFile } from "../testing/running";
+import { serviceForFile, startTestService } from "../testing/running";
 import { secondDevice } from "../testing/talk";
 
 const MINUTE = 60_000;
@@ -76,14 +76,19 @@ test("an address isn't confirmed with the password of somebody who registers it 
 
 test("signing in mails no more codes than may be asked for", async () => {
   const person = { name: "Mo", email: "mo@example.test", password: "a quiet morning" };
-  const codes = () => service.mails.filter(({ to }) => to === person.email).length;
+  const mails = () => service.mails.filter(({ to }) => to === person.email);
   await expectOk(post("/v2/auth/register", person));
   for (let round = 0; round < 6; round++) {
     await service.pass(2 * MINUTE);
     for (let guess = 0; guess < 5; guess++) await post("/v2/auth/email/verify", { ...person, code: "guess" });
     await signIn(service, person);
   }
-  expect(codes()).toBe(5);
+  expect(mails()).toHaveLength(6);
+  // From then on there is one that nobody guesses, and that holds.
+  const reset = { email: person.email, code: mails().at(-1)?.code, newPassword: "a quiet evening" };
+  await service.pass(12 * 60 * MINUTE);
+  await expectOk(post("/v2/auth/password/reset", reset));
+  expect((await signIn(service, { ...person, password: reset.newPassword })).status).toBe(200);
 });
 
 test("tokens rotate: once the new ones are used, spent ones are refused, and so are expired ones", async () => {
@@ -209,6 +214,22 @@ test("accounts and sessions outlive a restart", async () => {
   const { account } = await expectOk(get("/v2/account", person.token));
   expect(account.identity).toMatchObject({ userId: person.userId, identityKey: person.identityKey });
   expect((await signIn(service, person)).status).toBe(200);
+});
+
+test("whoever was there while the clock was behind stays signed in once it is right", async () => {
+  const behind = await startTestService();
+  onTestFinished(() => behind.end());
+  const restartAfter = (days: number) => behind.restart(() => void behind.pass(days * DAY));
+  const refresh = ({ refreshToken }: { refreshToken: string }) =>
+    request(behind.origin, "POST /v2/auth/refresh", { refreshToken });
+  const ada = await newPerson(behind, "Ada");
+  for (const days of [0, -60]) {
+    await restartAfter(days);
+    Object.assign(ada, await expectOk(refresh(ada)));
+  }
+  const ben = await newPerson(behind, "Ben");
+  await restartAfter(60);
+  for (const person of [ada, ben]) expect((await refresh(person)).status).toBe(200);
 });
 
 test("one start with a clock a year ahead signs nobody out", async () => {

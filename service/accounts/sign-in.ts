@@ -3,14 +3,12 @@ import * as v from "valibot";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { accountByEmail } from "./accounts";
-import { type DeviceProof, provenDevice } from "./device-proof";
+import { provenDevice } from "./device-proof";
 import { refuseEnded } from "./ended-accounts";
 import * as field from "./fields";
-import { hasLiveCode, limitCodeRequests } from "./one-time-codes";
-import { attemptSignIn, passwordMatches } from "./passwords";
-import type { AccountRecord } from "./records";
-import { sendVerification } from "./registration";
+import { mayVerify, sendVerification } from "./mailbox-codes";
+import { accountWith, attemptSignIn } from "./passwords";
+import type { AccountRecord, DeviceRecord } from "./records";
 import {
   endSessions,
   openAccountSession,
@@ -33,23 +31,19 @@ export function signInRoutes(service: Service): Routes {
     "POST /v1/auth/challenge": () => ({ nonce: service.challenges.issue() }),
 
     "POST /v2/auth/login": async (call) => {
-      const { email, password, deviceName, device, totpCode } = await call.json(loginBody);
-      if (device) refuseEnded(service, device.deviceId);
-      const forgive = attemptSignIn(service, email);
-      const account = accountByEmail(service, email);
-      if (!(await passwordMatches(service, password, account?.password)) || !account) {
-        throw new ApiFailure(401, "invalid_credentials", "That email and password don't match.");
-      }
+      const { email, password, deviceName, device: proof, totpCode } = await call.json(loginBody);
+      if (proof) refuseEnded(service, proof.deviceId);
+      const device = proof ? await provenDevice(service, proof) : null;
+      const forgive = attemptSignIn(service, email, device);
+      const account = await accountWith(service, email, password);
+      if (!account) throw new ApiFailure(401, "invalid_credentials", "That email and password don't match.");
       forgive();
       if (!account.verified) {
-        if (!hasLiveCode(service, "verify-email", email)) {
-          limitCodeRequests(service, "verify-email", email);
-          sendVerification(service, account);
-        }
+        if (!mayVerify(service, account)) sendVerification(service, email);
         throw new ApiFailure(403, "email_unverified", "Confirm your email address first.");
       }
-      const deviceId = await ownDevice(service, account, device);
-      return afterSecondStep(service, account.id, totpCode, () =>
+      const deviceId = ownDevice(account, device);
+      return afterSecondStep(service, account.id, { code: totpCode, deviceId }, () =>
         openAccountSession(service, account, deviceId, deviceName),
       );
     },
@@ -79,13 +73,7 @@ export function signInRoutes(service: Service): Routes {
 }
 
 /** The device that the new session belongs to; none when the browser isn't one of the account's devices yet. */
-export async function ownDevice(
-  service: Service,
-  account: AccountRecord,
-  proof: DeviceProof | undefined,
-): Promise<string | null> {
-  if (!proof) return null;
-  const device = await provenDevice(service, proof);
-  if (device.userId === account.userId) return device.id;
+export function ownDevice(account: AccountRecord, device: DeviceRecord | null): string | null {
+  if (!device || device.userId === account.userId) return device?.id ?? null;
   throw new ApiFailure(403, "other_account", "This device belongs to a different Vantro account.");
 }

@@ -8,7 +8,8 @@ import type { Answer } from "../http";
 import type { Routes } from "../router";
 import { digest, matchesDigest, newToken } from "../secrets";
 import type { Service } from "../service";
-import { accountByEmail, addAccount, tellOwner } from "./accounts";
+import { addAccount, isTaken, tellOwner } from "./accounts";
+import { provenDevice } from "./device-proof";
 import { refuseEnded } from "./ended-accounts";
 import * as field from "./fields";
 import { confirmPassword } from "./passwords";
@@ -94,7 +95,8 @@ export function socialRoutes(service: Service): Routes {
       const signedIn = signedInAccount(service, call);
       await confirmOwner(service, signedIn, password);
       const { id } = signedIn.account;
-      return service.store.together(() => afterSecondStep(service, id, totpCode, () => begin(id)));
+      const step = { code: totpCode, deviceId: signedIn.session.deviceId };
+      return service.store.together(() => afterSecondStep(service, id, step, () => begin(id)));
     },
 
     "GET /v2/auth/social/authorize/:id": (call) => providerPage(waiting(call.param("id")).provider),
@@ -134,12 +136,13 @@ export function socialRoutes(service: Service): Routes {
       const known = accountOfPerson(service, provider, person.email);
       // A browser that comes back to its account mustn't get another one instead.
       if (!known && body.device) throw notConnected();
-      const deviceId = known ? await ownDevice(service, known, body.device) : null;
+      const device = body.device ? await provenDevice(service, body.device) : null;
+      const deviceId = known ? ownDevice(known, device) : null;
       return service.store.together(() => {
         // Somebody else may have used the receipt while the device was checked.
         signIns.remove(waiting(signIn.id).id);
         const account = known ?? joinWithProvider(service, provider, person, body.inviteCode);
-        return afterSecondStep(service, account.id, body.totpCode, () => {
+        return afterSecondStep(service, account.id, { code: body.totpCode, deviceId }, () => {
           return { grant: openAccountSession(service, account, deviceId, body.deviceName) };
         });
       });
@@ -170,7 +173,8 @@ export function socialRoutes(service: Service): Routes {
         service.accounts.update(account.id, { identities });
         endSessions(service, ({ id, accountId }) => accountId === account.id && id !== session.id);
       };
-      service.store.together(() => afterSecondStep(service, account.id, proof.totpCode, disconnect));
+      const step = { code: proof.totpCode, deviceId: session.deviceId };
+      service.store.together(() => afterSecondStep(service, account.id, step, disconnect));
       return { ok: true };
     },
   };
@@ -207,8 +211,7 @@ function joinWithProvider(
   person: { email: string; name: string },
   inviteCode: string | undefined,
 ): AccountRecord {
-  const known = accountByEmail(service, person.email);
-  if (known?.verified) {
+  if (isTaken(service, person.email)) {
     // A provider's word for an address must not open an account that never agreed to that provider.
     throw new ApiFailure(
       409,
@@ -218,7 +221,7 @@ function joinWithProvider(
   }
   checkInvitation(service, inviteCode);
   return service.store.together(() => {
-    if (known) service.accounts.remove(known.id);
+    service.accounts.removeWhere(({ email }) => email === person.email);
     const account = addAccount(service, { ...person, password: null, verified: true });
     return connect(service, account.id, provider, person.email);
   });

@@ -5,6 +5,7 @@ import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { bareCode, digest, readableCode } from "../secrets";
 import type { Service } from "../service";
+import { tellOwner } from "./accounts";
 import * as field from "./fields";
 import { confirmPassword } from "./passwords";
 import type { TwoStepRecord } from "./records";
@@ -48,25 +49,34 @@ export function twoStepRoutes(service: Service): Routes {
         throw new ApiFailure(409, "not_set_up", "Start setting up two-step sign-in again.");
       }
       const backupCodes = Array.from({ length: BACKUP_CODES }, () => readableCode(8));
-      limited(service, account.id, () => {
+      limited(service, account.id, session.deviceId, () => {
         const usedStep = enablingStep(service, twoStep, code);
         const enabledAt = twoStep.enabledAt ?? service.now();
         const enabled = { ...twoStep, enabledAt, usedStep, backupCodes: backupCodes.map(digest) };
         service.accounts.update(account.id, { twoStep: enabled });
       });
+      if (twoStep.enabledAt === null) {
+        tellOwner(service, account, "Two-step sign-in was turned on for your Vantro account");
+      }
       return { backupCodes: backupCodes.map((text) => `${text.slice(0, 4)}-${text.slice(4)}`) };
     },
 
     "POST /v2/account/totp/disable": async (call) => {
       const { password, code } = await call.json(v.object({ password: field.password, code: field.code }));
-      const { account } = signedInAccount(service, call);
+      const { account, session } = signedInAccount(service, call);
       await confirmPassword(service, account, password);
-      afterSecondStep(service, account.id, code, () =>
+      afterSecondStep(service, account.id, { code, deviceId: session.deviceId }, () =>
         service.accounts.update(account.id, { twoStep: null }),
       );
       return { ok: true };
     },
   };
+}
+
+interface SecondStep {
+  code: string | undefined;
+  /** The account's device on which it is typed, if it is one. */
+  deviceId: string | null;
 }
 
 /**
@@ -76,14 +86,14 @@ export function twoStepRoutes(service: Service): Routes {
 export function afterSecondStep<T>(
   service: Service,
   accountId: string,
-  code: string | undefined,
+  { code, deviceId }: SecondStep,
   goOn: () => T,
 ): T {
   const twoStep = service.accounts.get(accountId)?.twoStep;
   if (!twoStep || twoStep.enabledAt === null) return goOn();
   if (!code) throw new ApiFailure(403, "totp_required", "Enter the code from your authenticator app.");
   const backupCode = digest(bareCode(code));
-  const change = limited(service, accountId, () =>
+  const change = limited(service, accountId, deviceId, () =>
     twoStep.backupCodes.includes(backupCode)
       ? { backupCodes: twoStep.backupCodes.filter((left) => left !== backupCode) }
       : { usedStep: newStepOf(service, twoStep, code) },
@@ -94,9 +104,12 @@ export function afterSecondStep<T>(
   });
 }
 
-/** Whoever guesses gets so many tries and no more, also while the owner signs in with right codes. */
-function limited<T>(service: Service, accountId: string, check: () => T): T {
-  const limit = `totp:${accountId}`;
+/**
+ * Whoever guesses gets so many tries and no more, also while the owner signs in with right codes. Those on the account's
+ * devices are counted apart, so that nobody elsewhere uses them up.
+ */
+function limited<T>(service: Service, accountId: string, deviceId: string | null, check: () => T): T {
+  const limit = `totp:${accountId}:${deviceId}`;
   service.limits.attempt(limit, CODE_LIMIT);
   const checked = check();
   service.limits.forgive(limit);

@@ -44,6 +44,11 @@ test("two-step sign-in asks for a code, takes each once, and accepts backup code
   const start = Date.now();
   const code = totpCode(secret, start);
   const { backupCodes } = await expectOk(post("/v2/account/totp/enable", { code }, token));
+  // Whoever else did it would keep the owner out.
+  expect(service.mails.at(-1)).toMatchObject({
+    to: person.email,
+    subject: expect.stringContaining("Two-step"),
+  });
   expect((await signIn(service, person)).code).toBe("totp_required");
   expect((await signIn(service, person, { totpCode: code })).code).toBe("totp_invalid");
   await service.pass(MINUTE);
@@ -131,11 +136,13 @@ test("whoever forgot their password after many wrong ones is let in with the new
   }
 });
 
-test("asking for a reset doesn't tell which addresses have an account, and is limited", async () => {
-  const ask = () => post("/v2/auth/password/forgot", { email: "nobody@example.test" });
-  const answers = [await ask(), await ask(), await ask(), await ask(), await ask()];
-  expect(answers.map(({ status }) => status)).toEqual([200, 200, 200, 200, 200]);
-  expect((await ask()).status).toBe(429);
+test("asking for a reset doesn't tell which addresses have an account, also when it is asked often", async () => {
+  const { email } = await signUp(service, "Pelle");
+  const ask = (address: string) => post("/v2/auth/password/forgot", { email: address });
+  for (let count = 0; count < 12; count++) {
+    const [known, unknown] = [await ask(email), await ask("nobody@example.test")];
+    expect([known.status, known.body]).toEqual([unknown.status, unknown.body]);
+  }
   expect(service.mails.some(({ to }) => to === "nobody@example.test")).toBe(false);
 });
 

@@ -1,10 +1,11 @@
 import { createHash, randomBytes } from "node:crypto";
-import { mkdirSync } from "node:fs";
+import { copyFileSync, mkdirSync } from "node:fs";
 import { mkdtemp, readdir, rm } from "node:fs/promises";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
+import type { Store } from "../store/store";
 import { request } from "../testing/client";
 import { newPerson, type Person, passTime } from "../testing/people";
 import { editRecords } from "../testing/records";
@@ -166,7 +167,6 @@ test("what an earlier version has left behind goes, and the files of its message
   await say(service, ada, conversationId, { type: "text", attachments: [file] });
   for (const id of ids) await ask(service, ben, `POST /v1/attachments/${id}/keep`, {});
   await service.restart(() => {
-    mkdirSync(join(service.data, "files/nobodys"));
     editRecords(service.data, (store) => {
       store.largeTable("fileUses").index("id").removeAll({});
       for (const name of ["learned-file-uses", "released-files"]) store.table(name).removeWhere(() => true);
@@ -175,9 +175,47 @@ test("what an earlier version has left behind goes, and the files of its message
   const statusOf = async (id: string) => (await read(id, ben)).status;
   await expect.poll(() => statusOf(deleted)).toBe(404);
   const folders = () => readdir(join(service.data, "files"));
-  await expect.poll(folders).not.toContain("nobodys");
-  expect(await folders()).not.toContain(deleted);
+  await expect.poll(folders).not.toContain(deleted);
   expect(await statusOf(sent)).toBe(200);
+});
+
+test("an older copy of the records takes no newer files with it", async () => {
+  const [records, older, newest] = ["service.db", "older.db", "newest.db"].map((name) =>
+    join(service.data, name),
+  ) as [string, string, string];
+  const folders = () => readdir(join(service.data, "files"));
+  /** Resolves once a start has looked at it. */
+  const noted = (id: string) =>
+    expect
+      .poll(
+        async () => {
+          let note: unknown;
+          const look = (store: Store) => (note = store.table("unknown-files").get(`files/${id}`));
+          await service.restart(() => editRecords(service.data, look));
+          return note;
+        },
+        { interval: 200, timeout: 20_000 },
+      )
+      .toBeDefined();
+
+  await service.restart(() => copyFileSync(records, older));
+  const { id } = await (await send(randomBytes(10))).json();
+  await service.restart(() => {
+    copyFileSync(records, newest);
+    copyFileSync(older, records);
+  });
+  expect((await read(id, ben)).status).toBe(404);
+  await noted(id);
+  await service.restart(() => copyFileSync(newest, records));
+  expect((await read(id, ben)).status).toBe(200);
+
+  // What stays unknown goes in the end.
+  mkdirSync(join(service.data, "files/nobodys"));
+  await noted("nobodys");
+  await passTime(service, 91 * DAY, ada, ben);
+  expect(await folders()).toContain("nobodys");
+  await service.restart();
+  await expect.poll(folders).not.toContain("nobodys");
 });
 
 test("a file over the limit is refused in either way, and leaves nothing", async () => {

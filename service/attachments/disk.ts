@@ -7,6 +7,7 @@ import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { ApiFailure } from "../failure";
 import type { Service } from "../service";
+import { syncFolder } from "../store/syncing";
 import type { FileRecord } from "./records";
 
 const READ_BYTES = 2 ** 20;
@@ -69,13 +70,15 @@ export class FileDisk {
       const chunks: AsyncIterable<Buffer> = request.iterator({ destroyOnReturn: false });
       // Made before anything can fail: a file that was still being made then would outlive its removal.
       const file = await open(path, "wx", 0o600);
-      await pipeline(chunks, measured, file.createWriteStream());
+      await pipeline(chunks, measured, file.createWriteStream({ flush: true }));
       return await work({
         size,
         sha256: hash.digest("base64"),
         keepAs: async (fileId, n) => {
           await mkdir(join(this.folder, fileId), { recursive: true, mode: 0o700 });
           await rename(path, this.partOf(fileId, n));
+          await syncFolder(join(this.folder, fileId));
+          await syncFolder(this.folder);
         },
       });
     } finally {

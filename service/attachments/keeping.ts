@@ -10,6 +10,7 @@ import type { EventRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import { inPieces } from "../in-pieces";
 import type { Service } from "../service";
+import { mayRemoveFile } from "../unknown-files";
 import { ARRIVING, filesFolder } from "./disk";
 import { type FileRecord, fileTables } from "./records";
 
@@ -130,13 +131,19 @@ function releaseSaved(): Step {
   };
 }
 
-/** A file that was on its way when the service was killed may have bytes and no record. */
+/** There may be bytes without a record: of a file that was on its way when the service was killed, or of a newer start. */
 function removeLeftBytes(): Step {
   let names: string[] | undefined;
   return (service) => {
     const { files } = fileTables(service);
     names ??= readdirSync(filesFolder(service));
-    for (const id of names.splice(-PIECE)) if (id !== ARRIVING && !files.get(id)) removeBytes(service, id);
+    const some = names.splice(-PIECE).filter((id) => id !== ARRIVING);
+    service.store.together(() => {
+      for (const id of some) {
+        const isLeft = mayRemoveFile(service, `files/${id}`, files.get(id) !== undefined);
+        if (isLeft) service.store.afterwards(() => removeBytes(service, id));
+      }
+    });
     return names.length > 0;
   };
 }

@@ -4,6 +4,7 @@ import { DAY_MS } from "../../contract/time/durations";
 import { isSignedIn } from "../accounts/sessions";
 import { ApiFailure, unlessRefused } from "../failure";
 import { requestFor } from "../people/messaging-privacy";
+import { checkMayReachAlone } from "../people/one-to-one";
 import { mayReach } from "../people/reach";
 import { memberAccess } from "../rights/access";
 import { voiceRightsOf } from "../rights/channel-rules";
@@ -46,6 +47,7 @@ export function admit(service: Service, conversationId: string, userId: string):
 /** For who comes in. Whoever is there already stays when a community begins to ask something of its members. */
 export function admitNewcomer(service: Service, conversationId: string, userId: string): ConversationRecord {
   const { conversation } = admit(service, conversationId, userId);
+  checkMayReachAlone(service, conversation, userId);
   checkTakesPart(service, memberAccess(service, conversationId, userId));
   return conversation;
 }

@@ -1,4 +1,6 @@
 /** Changes calls: keeps what they have become, tells people's pages, and lets the media follow. */
+import { takePart } from "../people/contacts";
+import { membershipOf } from "../rights/access";
 import type { Service } from "../service";
 import type { Caller } from "./caller";
 import { elsewhere, ended, entered, isOver, left } from "./course";
@@ -22,6 +24,8 @@ export function enterCall(service: Service, call: CallRecord, { userId, deviceId
   for (const other of live.filter((candidate) => candidate.id !== call.id && isIn(candidate))) {
     leaveCall(service, other, deviceId, "hangup");
   }
+  const member = membershipOf(service, call.conversationId, userId);
+  if (member) takePart(service, member);
   const replaced = elsewhere(call, userId, deviceId);
   const joined = changeCall(service, entered(call, userId, deviceId, service.now()));
   for (const participant of replaced) {

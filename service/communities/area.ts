@@ -7,13 +7,14 @@ import { channelRoutes } from "./channels";
 import { explainEarlierMembers } from "./earlier-members";
 import { invitationRoutes } from "./invitations";
 import { layoutRoutes } from "./layout";
+import { settling } from "./letting-in";
 import { managementRoutes } from "./management";
 import { memberRoutes } from "./members";
 import { leaveOrgs } from "./membership";
 import { orgPictureRoutes } from "./org-pictures";
 import { orgRoutes, removeOrg } from "./orgs";
 import { overwriteRoutes } from "./overwrites";
-import { roleHolderRoutes } from "./role-holders";
+import { gifts, returns, roleHolderRoutes } from "./role-holders";
 import { roleRoutes } from "./roles";
 import { settingsRoutes } from "./settings";
 import { stageRoutes } from "./stage";
@@ -56,7 +57,10 @@ export const communityArea: Area = {
     "slowmode",
     "template-links",
   ],
-  start: explainEarlierMembers,
+  start(service) {
+    explainEarlierMembers(service);
+    for (const work of [settling, gifts, returns]) void work.goOn(service);
+  },
   forgetUser(service, userId) {
     leaveOrgs(service, userId);
     takenRoleTables(service).takenOf.removeAll({ userId });

@@ -13,7 +13,7 @@ import { STANDARD_PERMISSIONS } from "../rights/rights";
 import { orgTables } from "../rights/tables";
 import { newId } from "../secrets";
 import type { Service } from "../service";
-import { syncChannels } from "./membership";
+import { syncChannels } from "./letting-in";
 
 export interface Blueprint {
   everyone: Capability[] | null;

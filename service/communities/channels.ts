@@ -1,4 +1,5 @@
 /** The channels of a community: finding and joining them, making, changing and deleting them. */
+import { isDeepStrictEqual } from "node:util";
 import * as v from "valibot";
 import { CHANNEL_LIMITS } from "../../contract/communities/channel-limits";
 import { memberSubject } from "../../contract/communities/rule-subjects";
@@ -11,12 +12,15 @@ import { letIn, openConversation } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import { withKeptIds } from "../kept-ids";
+import { limitOwnChanges } from "../limits";
+import { answerList } from "../long-answer";
 import { visibleName } from "../names";
 import { sightsOf } from "../people/sight";
 import { idOfRequest, requestId } from "../request-ids";
 import { type Access, memberIdsOf, membershipOf, visibleConversation } from "../rights/access";
 import { log } from "../rights/activity-log";
-import { announceOrg, channelsIn, limitOwnChanges } from "../rights/org-members";
+import { isOpenToNewcomers } from "../rights/open-channels";
+import { announceOrg, channelsIn } from "../rights/org-members";
 import type { ChannelSettings, ConversationRecord, OrgRecord, Overwrite } from "../rights/records";
 import { leads, rightsWithin } from "../rights/rights";
 import { demand, type Standing, standingIn } from "../rights/standing";
@@ -24,9 +28,12 @@ import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { channelSettings } from "./blueprint";
-import { keepPeople, syncChannels } from "./membership";
+import { syncChannels } from "./letting-in";
+import { keepPeople, staysWhenPrivate } from "./membership";
 
 export const MOST_CHANNELS = 500;
+
+const VISIBILITY = "You can't change who sees this channel.";
 
 const SLOW_MODES = [0, 5, 10, 30, 60, 300, 900, 3600, 21_600];
 
@@ -66,7 +73,15 @@ const newChannelBody = v.object({
 });
 type NewChannel = v.InferOutput<typeof newChannelBody>;
 
-export const channelChanges = v.partial(v.object({ ...general, ...settings, archived: v.boolean() }));
+export const channelChanges = v.partial(
+  v.object({
+    ...general,
+    ...settings,
+    archived: v.boolean(),
+    /** Lets everybody in whom its rules, or those of its category, keep out. */
+    closed: v.literal(false),
+  }),
+);
 type ChannelChanges = v.InferOutput<typeof channelChanges>;
 
 export function channelRoutes(service: Service): Routes {
@@ -106,10 +121,23 @@ export function channelRoutes(service: Service): Routes {
       if (!member) {
         if (conversation.archived) throw new ApiFailure(403, "forbidden", "This channel is archived");
         limitOwnChanges(service, user.id);
-        letIn(service, conversation, user.id);
+        letIn(service, conversation, user.id, { wayIn: "joined" });
         announceConversation(service, conversation.id);
       }
       return { conversation: describeFor(service, conversation, user.id) };
+    },
+
+    /** Who would still be in a channel if it became private. */
+    "GET /v1/conversations/:id/staying": (call) => {
+      const { user } = signedInUser(service, call);
+      const { conversation, standings } = visibleConversation(service, call.param("id"), user.id);
+      demand(standings.at(conversation), "channels.visibility", VISIBILITY);
+      const view = new ConversationView(service, user.id, sightsOf(service, user.id));
+      const members = conversationTables(service).membersOf.list({ conversationId: conversation.id });
+      return answerList("members", members, (member) => {
+        const stays = member.userId === user.id || staysWhenPrivate(service, conversation, member);
+        return stays ? view.person(member) : null;
+      });
     },
   };
 }
@@ -194,15 +222,15 @@ export function changeChannel(
   service: Service,
   { conversation, standings }: Omit<Access, "member">,
   userId: string,
-  { name, topic, archived, ...given }: ChannelChanges,
+  { name, topic, archived, closed, ...given }: ChannelChanges,
 ): ConversationRecord {
   const { channel, orgId } = conversation;
   const org = orgId === null ? null : standings.in(orgId)?.org;
   if (!org || !channel) throw new ApiFailure(404, "not_found", "That channel isn't available to you.");
   const rights = standings.at(conversation);
   demand(rights, "channels.manage", "You can't change this channel.");
-  if (given.kind && given.kind !== channel.kind) {
-    demand(rights, "channels.visibility", "You can't change who sees this channel.");
+  if ((given.kind && given.kind !== channel.kind) || closed === false) {
+    demand(rights, "channels.visibility", VISIBILITY);
   }
   const { forumTags, posterRoleIds, ...plain } = given;
   const changed: ChannelSettings = {
@@ -213,16 +241,17 @@ export function changeChannel(
     autoJoin: given.kind && given.kind !== channel.kind ? given.kind !== "PRIVATE" : channel.autoJoin,
   };
   checkVoice(changed);
+  const settled = closed === false ? openedToAll(service, org, changed) : changed;
   const details = { ...(name !== undefined && { name }), ...(topic !== undefined && { topic }) };
   const updated = service.store.together(() => {
     const record = conversationTables(service).conversations.update(conversation.id, {
       ...details,
       ...(archived !== undefined && { archived }),
-      channel: changed,
+      channel: settled,
       updatedAt: service.now(),
     });
     if (changed.kind === "PRIVATE" && channel.kind !== "PRIVATE") keepPeople(service, record, userId);
-    if (given.kind) syncChannels(service, org, undefined, [record]);
+    if (given.kind || closed === false) syncChannels(service, org, undefined, [record]);
     if (conversation.archived && !record.archived) reopenTicket(service, record.id);
     const action = actionOf(conversation, record);
     log(service, org.id, userId, { action, target: conversation.id, detail: record.name });
@@ -233,9 +262,26 @@ export function changeChannel(
   return updated;
 }
 
+/** What its own rules take from everybody ends, and what its category takes is given back here. */
+function openedToAll(service: Service, org: OrgRecord, channel: ChannelSettings): ChannelSettings {
+  const view = "channels.view";
+  const subject = "everyone";
+  const { allow, deny } = channel.overwrites.find((rule) => rule.subject === subject) ?? {
+    allow: [],
+    deny: [],
+  };
+  const others = channel.overwrites.filter((rule) => rule.subject !== subject);
+  const left = { subject, allow, deny: deny.filter((key) => key !== view) };
+  const isEmpty = left.allow.length + left.deny.length === 0;
+  const without = { ...channel, overwrites: isEmpty ? others : [...others, left] };
+  if (isOpenToNewcomers(orgTables(service), org, without)) return without;
+  return { ...channel, overwrites: [...others, { ...left, allow: [...new Set([...allow, view] as const)] }] };
+}
+
 function actionOf(before: ConversationRecord, after: ConversationRecord): string {
   if (before.archived !== after.archived) return after.archived ? "channel.archive" : "channel.restore";
-  return before.channel?.kind === after.channel?.kind ? "channel.update" : "channel.access";
+  const access = ({ channel }: ConversationRecord) => [channel?.kind, channel?.overwrites];
+  return isDeepStrictEqual(access(before), access(after)) ? "channel.update" : "channel.access";
 }
 
 export function deleteChannel(

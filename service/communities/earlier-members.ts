@@ -12,7 +12,7 @@ import { orgMemberId } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import { noteGiven, noteTaken } from "../rights/taken-roles";
 import type { Service } from "../service";
-import { syncChannels } from "./membership";
+import { syncChannels } from "./letting-in";
 
 export function explainEarlierMembers(service: Service): void {
   const { store } = service;
@@ -27,6 +27,10 @@ export function explainEarlierMembers(service: Service): void {
   once("way-in", () => {
     for (const org of orgTables(service).orgs.filter(() => true)) explainIn(service, org);
   });
+  once("joined", () => {
+    for (const org of orgTables(service).orgs.filter(() => true)) markJoined(service, org);
+    for (const { id } of service.users.filter(() => true)) markTalking(service, id);
+  });
   once("bots", () => {
     for (const { id: userId } of service.users.filter(({ isBot }) => isBot === true))
       markBot(service, userId);
@@ -37,6 +41,28 @@ export function explainEarlierMembers(service: Service): void {
   once("named-rules", () => {
     for (const org of orgTables(service).orgs.filter(() => true)) endOutlivedRules(service, org);
   });
+}
+
+/** Into a channel that isn't for everybody by itself, people only came by their own choice. */
+function markJoined(service: Service, { id: orgId }: OrgRecord): void {
+  const { members, membersOf } = conversationTables(service);
+  for (const { id: conversationId, channel } of channelsIn(service, orgId)) {
+    if (channel?.autoJoin) continue;
+    for (const { id, wayIn } of membersOf.list({ conversationId })) {
+      if (!wayIn) members.update(id, { wayIn: "joined" });
+    }
+  }
+}
+
+/** Outside of communities, whoever has said something has chosen to be there. */
+function markTalking(service: Service, userId: string): void {
+  const { members, placesOf, historyOfSender } = conversationTables(service);
+  const places = (["DM", "GROUP"] as const).flatMap((type) => placesOf.list({ userId, type }));
+  for (const { id, conversationId, wayIn } of places) {
+    const own = { conversationId, onlyFor: null, senderUserId: userId };
+    const hasSpoken = historyOfSender.list(own, { limit: 1 }).length > 0;
+    if (hasSpoken && !wayIn) members.update(id, { wayIn: "joined" });
+  }
 }
 
 /** Those of people who had left, and what managers had kept for themselves when they closed a channel. */

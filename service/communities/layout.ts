@@ -25,7 +25,7 @@ import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describeCategories } from "./describe-org";
-import { syncChannels } from "./membership";
+import { settling, syncChannels } from "./letting-in";
 
 const MOST_CATEGORIES = 50;
 
@@ -130,7 +130,7 @@ export function layoutRoutes(service: Service): Routes {
       const layout = await call.json(layoutBody);
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
-      const moved = arrange(service, standing, layout);
+      const moved = await arrange(service, standing, layout);
       return { ok: true, ...moved, categories: describeCategories(service, standing) };
     },
   };
@@ -207,7 +207,11 @@ function rulesOf(service: Service, org: OrgRecord, categoryId: string | null): r
 }
 
 /** Gives how many people have lost a channel that moved, and how many channels keep their old category's closed door. */
-function arrange(service: Service, standing: Standing, layout: Layout): { removed: number; closed: number } {
+async function arrange(
+  service: Service,
+  standing: Standing,
+  layout: Layout,
+): Promise<{ removed: number; closed: number }> {
   const { org, userId } = standing;
   const { categories } = orgTables(service);
   const standings = new Standings(service, userId);
@@ -223,7 +227,7 @@ function arrange(service: Service, standing: Standing, layout: Layout): { remove
     return from !== categoryId || channels.get(id)?.channel?.categoryId === categoryId;
   });
   if (order.length + sorted.length === 0) return { removed: 0, closed: 0 };
-  const result = service.store.together(() => {
+  const { removed, closed } = service.store.together(() => {
     log(service, org.id, userId, { action: "channel.order" });
     for (const [position, id] of order.entries()) categories.update(id, { position });
     const moved = new Set<string>();
@@ -234,10 +238,11 @@ function arrange(service: Service, standing: Standing, layout: Layout): { remove
       if (putInPlace(service, standing, standings.at(channel), channel, place)) closed += 1;
       if (channel.channel?.categoryId !== place.categoryId) moved.add(place.id);
     }
-    if (moved.size === 0) return { removed: 0, closed };
+    if (moved.size === 0) return { removed: new Set(), closed };
     const changed = channelsIn(service, org.id).filter(({ id }) => moved.has(id));
-    return { removed: syncChannels(service, org, undefined, changed).size, closed };
+    return { removed: syncChannels(service, org, undefined, changed), closed };
   });
   announceOrg(service, org.id);
-  return result;
+  await settling.goOn(service);
+  return { removed: removed.size, closed };
 }

@@ -8,21 +8,23 @@ import { signedInUser } from "../accounts/sessions";
 import { describeMember } from "../conversations/describe";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { limitOwnChanges } from "../limits";
 import { limitSearches } from "../list-queries";
 import { answerList } from "../long-answer";
 import { moment } from "../moment";
 import { nameOrBlank } from "../names";
 import { demandRoom } from "../org-limits";
 import { blockersOf } from "../people/block-records";
+import { hasAnswered } from "../people/contacts";
 import { allowsGroups, wayTo } from "../people/messaging-privacy";
 import { findNicknamed } from "../people/nicknames";
 import { mayReach } from "../people/reach";
 import { type Sight, sightsOf } from "../people/sight";
 import { log } from "../rights/activity-log";
 import { dismissGuests, endOfStay, staysTooLong } from "../rights/guests";
-import { checkMayBeHeard } from "../rights/holds";
+import { checkMayBeHeard, isHeldFrom } from "../rights/holds";
 import { closed, keptOut } from "../rights/newcomers";
-import { announceOrg, countPeople, leaveOrg, limitOwnChanges } from "../rights/org-members";
+import { announceOrg, countPeople, leaveOrg } from "../rights/org-members";
 import { refusal } from "../rights/posting-rules";
 import { answersTo } from "../rights/rank";
 import { BASE_ROLE_NAMES, BASE_ROLES, type OrgMemberRecord } from "../rights/records";
@@ -232,6 +234,7 @@ function add(service: Service, { org, userId: adderId }: Standing, userId: strin
     service.users.get(userId) !== undefined &&
     allowsGroups(service, userId, adderId) &&
     wayTo(service, userId, adderId) === "direct" &&
+    (hasAnswered(service, userId, adderId) || !isHeldFrom(service, adderId, userId)) &&
     mayReach(service, adderId, userId) &&
     !keptOut(service, org.id, userId);
   if (!isOpen) return "not_available";

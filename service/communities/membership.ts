@@ -1,26 +1,21 @@
-/**
- * Who is in a community, and with that in its channels. Whatever changes somebody's rights ends here: it lets people
- * into the channels that are for them, and out of those that aren't any more.
- */
-import { memberSubject } from "../../contract/communities/rule-subjects";
-import { announceTo } from "../conversations/announce";
+/** Who is in a community, and with that in its channels. */
 import { letIn } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
-import { memberId, memberIdsOf, membershipOf } from "../rights/access";
-import { announceOrg, channelsIn, leaveOrg } from "../rights/org-members";
+import { memberId } from "../rights/access";
+import { announceOrg, leaveOrg } from "../rights/org-members";
 import type {
   ConversationRecord,
+  MemberRecord,
   OrgMemberRecord,
   OrgRecord,
-  Overwrite,
   RoleRecord,
 } from "../rights/records";
-import { type Holder, mayView, type Rights, rightsWithin } from "../rights/rights";
-import { inheritedBy, orgMemberId, type Standing, Standings, standingOf } from "../rights/standing";
+import { orgMemberId, Standings } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import { noteGiven, wasTaken } from "../rights/taken-roles";
 import type { Service } from "../service";
+import { syncChannels } from "./letting-in";
 
 type NewMember = Pick<OrgMemberRecord, "userId"> & Partial<OrgMemberRecord>;
 
@@ -96,79 +91,33 @@ export function changeMember(
   });
 }
 
-/** Gives the people who have lost a channel. Without names, it looks at everybody. */
-export function syncChannels(
-  service: Service,
-  org: OrgRecord,
-  userIds?: readonly string[],
-  channels = channelsIn(service, org.id),
-): ReadonlySet<string> {
-  const { members, membersOf } = orgTables(service);
-  const records = userIds
-    ? userIds.flatMap((userId) => members.get(orgMemberId(org.id, userId)) ?? [])
-    : membersOf.list({ orgId: org.id });
-  const standings = records.map((member) => standingOf(service, org, member));
-  const lost = new Set<string>();
-  for (const channel of channels) {
-    for (const userId of syncChannel(service, channel, standings)) lost.add(userId);
-  }
-  return lost;
-}
-
-/** Whoever is in a channel when it becomes private stays there by name, and so does who has made it so. */
-export function keepPeople(service: Service, channel: ConversationRecord, actorId: string): void {
-  const { members } = conversationTables(service);
-  for (const userId of new Set([actorId, ...memberIdsOf(service, channel.id)])) {
-    const member = membershipOf(service, channel.id, userId);
-    if (new Standings(service, userId).sees(channel, member)) continue;
-    if (member) members.update(member.id, { wayIn: "added" });
-    else letIn(service, channel, userId, { wayIn: "added" });
-  }
-}
-
-function syncChannel(
-  service: Service,
-  conversation: ConversationRecord,
-  standings: readonly Standing[],
-): string[] {
-  const { channel, id } = conversation;
-  if (!channel) return [];
+/**
+ * Whoever has come into a channel by themselves, or was added, stays there by name when it becomes private, and so does who
+ * has made it so. Who was only put in because it was for everybody goes.
+ */
+export function keepPeople(service: Service, closed: ConversationRecord, actorId: string): void {
   const { members, membersOf } = conversationTables(service);
-  // A few people are found faster one by one than among thousands.
-  const areMany = standings.length > 1 && standings.length * 5 > membersOf.count({ conversationId: id });
-  const inside = areMany ? membersOf.list({ conversationId: id }) : null;
-  const everybody = inside && new Map(inside.map((member) => [member.userId, member]));
-  const levels = [inheritedBy(orgTables(service), channel), channel.overwrites];
-  const place = { kind: channel.kind, overwrites: levels.flat() };
-  const rightsOf = channelRights(levels);
-  const lost = standings.filter((standing) => {
-    const { userId } = standing;
-    const member = everybody ? everybody.get(userId) : members.get(memberId(id, userId));
-    const isSeen = mayView(place, standing, rightsOf(standing), member);
-    if (isSeen && !member && channel.autoJoin) letIn(service, conversation, userId);
-    return member && !isSeen;
-  });
-  const userIds = lost.map(({ userId }) => userId);
-  for (const userId of userIds) members.remove(memberId(id, userId));
-  if (userIds.length > 0) announceTo(service, id, userIds);
-  return userIds;
-}
-
-/** Worked out once for all people with the same roles. */
-function channelRights(levels: readonly (readonly Overwrite[])[]): (standing: Standing) => Rights {
-  const named = new Set(levels.flat().map(({ subject }) => subject));
-  const known = new Map<string, Rights>();
-  return (standing) => {
-    const key = holderKey(standing, named);
-    const rights =
-      known.get(key) ??
-      levels.reduce<Rights>((held, overwrites) => rightsWithin(held, standing, overwrites), standing.rights);
-    known.set(key, rights);
-    return rights;
+  const chosen = membersOf
+    .list({ conversationId: closed.id })
+    .filter(({ wayIn }) => wayIn !== undefined)
+    .map(({ userId }) => userId);
+  const open: ConversationRecord = {
+    ...closed,
+    channel: closed.channel && { ...closed.channel, kind: "PUBLIC" },
   };
+  for (const userId of new Set([actorId, ...chosen])) {
+    const member = members.get(memberId(closed.id, userId));
+    const standings = new Standings(service, userId);
+    // Whoever has lost the channel may not have been let out yet.
+    if (standings.sees(closed, member) || (userId !== actorId && !standings.sees(open, member))) continue;
+    if (member) members.update(member.id, { wayIn: "added" });
+    else letIn(service, closed, userId, { wayIn: "added" });
+  }
 }
 
-function holderKey({ userId, role, roles }: Holder, named: ReadonlySet<string>): string {
-  const own = named.has(memberSubject(userId)) ? userId : "";
-  return [role, own, ...roles.map(({ id }) => id).sort()].join(" ");
+/** Whether somebody who is in a channel would still be in it if it became private. */
+export function staysWhenPrivate(service: Service, open: ConversationRecord, member: MemberRecord): boolean {
+  const { channel } = open;
+  const closed: ConversationRecord = { ...open, channel: channel && { ...channel, kind: "PRIVATE" } };
+  return new Standings(service, member.userId).sees(closed, { wayIn: member.wayIn && "added" });
 }

@@ -57,12 +57,13 @@ function show(service: Service, call: Call, { idOf }: Kind) {
   return answerPicture(service, idOf(org));
 }
 
-async function put(service: Service, call: Call, kind: Kind) {
-  const bytes = await receivePicture(call, kind.limits);
-  return change(service, call, kind, (org) => {
-    keepPicture(service, kind.idOf(org), kind.use, bytes);
-    return nextRevision(service, org[kind.member]);
-  });
+function put(service: Service, call: Call, kind: Kind) {
+  return receivePicture(service, call, kind.limits, (sent) =>
+    change(service, call, kind, (org) => {
+      keepPicture(service, kind.idOf(org), kind.use, sent);
+      return nextRevision(service, org[kind.member]);
+    }),
+  );
 }
 
 function remove(service: Service, call: Call, kind: Kind) {

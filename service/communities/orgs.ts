@@ -4,6 +4,7 @@ import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { removeConversation } from "../conversations/ending";
 import { ApiFailure } from "../failure";
+import { removeLater } from "../leftovers";
 import { visibleName } from "../names";
 import { tellOtherDevices } from "../other-devices";
 import { removePicture } from "../pictures";
@@ -230,13 +231,20 @@ export function leave(service: Service, { org, userId, role }: Standing): void {
   service.realtime.sendToUsers([userId], { t: "org.deleted", orgId: org.id, reason: "left" });
 }
 
-/** For a community that ends. */
+/** What is said in so many channels goes with them, as far as it isn't much. */
+const ENDED_AT_ONCE = 10;
+
+/** For a community that ends. To everybody it is gone with its own record and those of its channels. */
 export function removeOrg(service: Service, orgId: string): void {
   const { orgs, roles, categories, membersOf, activityOf, holdersOf } = orgTables(service);
-  for (const { id } of channelsIn(service, orgId)) removeConversation(service, id);
-  for (const index of [membersOf, activityOf, takenRoleTables(service).takenIn]) index.removeAll({ orgId });
+  for (const [place, { id }] of channelsIn(service, orgId).entries()) {
+    removeConversation(service, id, place < ENDED_AT_ONCE ? 1 : 0);
+  }
+  removeLater(service, membersOf, { orgId });
+  removeLater(service, activityOf, { orgId });
+  removeLater(service, takenRoleTables(service).takenIn, { orgId });
   for (const { id } of roles.listBy("orgId", orgId)) {
-    holdersOf.removeAll({ roleId: id });
+    removeLater(service, holdersOf, { roleId: id });
     roles.remove(id);
   }
   categories.removeWhere((category) => category.orgId === orgId);

@@ -31,7 +31,7 @@ import { demand, everyonePermissions, orgMemberId, type Standing, Standings } fr
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { syncChannels } from "./membership";
+import { settling, syncChannels } from "./letting-in";
 
 const MOST_SUBJECTS = 100;
 
@@ -73,7 +73,7 @@ export function overwriteRoutes(service: Service): Routes {
 
     "PUT /v1/conversations/:id/overwrites": async (call) => {
       const body = await call.json(overwriteBody);
-      const answer = change(service, channel(call), body);
+      const answer = await change(service, channel(call), body);
       announceConversation(service, call.param("id"));
       return answer;
     },
@@ -166,7 +166,7 @@ function categoryOf(service: Service, categoryId: string | null): CategoryRecord
   return categoryId === null ? undefined : orgTables(service).categories.get(categoryId);
 }
 
-function change(service: Service, target: Target, changed: Overwrite) {
+async function change(service: Service, target: Target, changed: Overwrite) {
   const { org, userId } = target.standing;
   checkChange(service, target, changed);
   const { roles } = orgTables(service);
@@ -198,6 +198,7 @@ function change(service: Service, target: Target, changed: Overwrite) {
     return syncChannels(service, org, undefined, channels);
   });
   announceOrg(service, org.id);
+  await settling.goOn(service);
   // Whoever has shut themselves out notices.
   return describe(service, { ...target, overwrites }, removed.size - Number(removed.has(userId)));
 }

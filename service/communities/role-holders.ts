@@ -2,18 +2,29 @@
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { notedWork } from "../in-pieces";
+import { removeLater } from "../leftovers";
 import { log } from "../rights/activity-log";
-import { announceOrg } from "../rights/org-members";
+import { announceOrg, channelsIn } from "../rights/org-members";
 import { answersTo } from "../rights/rank";
 import type { OrgMemberRecord, OrgRecord, RoleHolderRecord, RoleRecord } from "../rights/records";
 import { OPENING_CHANNELS } from "../rights/rights";
-import { demand, orgMemberId, rolesOf, type Standing, Standings, standingOf } from "../rights/standing";
+import {
+  demand,
+  inheritedBy,
+  orgMemberId,
+  rolesOf,
+  type Standing,
+  Standings,
+  standingOf,
+} from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import { noteGiven, noteTaken, takenRoleTables, wasTaken } from "../rights/taken-roles";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { ROLE_LIMITS } from "./describe-role";
-import { changeMember, isGivenTo, syncChannels } from "./membership";
+import { syncChannels } from "./letting-in";
+import { changeMember, isGivenTo } from "./membership";
 import { beyondPowers, mayHandOn, seesRoles } from "./role-powers";
 
 export function roleHolderRoutes(service: Service): Routes {
@@ -112,36 +123,96 @@ export function endRole(service: Service, org: OrgRecord, role: RoleRecord, user
   });
 }
 
+interface GiftRecord {
+  /** The role's, with its revision: what was given once isn't taken back because the rule has changed since. */
+  id: string;
+  roleId: string;
+  rule: RoleRecord["autoAssign"];
+  assignedAt: number;
+  /** The last member who was looked at. */
+  after?: Pick<OrgMemberRecord, "role" | "joinedAt" | "id">;
+  /** Somebody got it since the first one was looked at. */
+  isGiven?: boolean;
+}
+
 /** For a role that is given automatically. */
-export function giveToAll(service: Service, org: OrgRecord, role: RoleRecord): void {
-  const { members, membersOf, holders } = orgTables(service);
+export function giveToAll(service: Service, { id, rev, autoAssign }: RoleRecord): void {
+  const gift = { id: `${id}:${rev}`, roleId: id, rule: autoAssign, assignedAt: service.now() };
+  if (autoAssign.mode !== "none") gifts.begin(service, gift, FIRST_STEPS);
+}
+
+/** Small communities are done with at once. */
+const FIRST_STEPS = 10;
+const PIECE = 20;
+
+function giftTable({ store }: Service) {
+  return store.table<GiftRecord>("role-gifts");
+}
+
+export const gifts = notedWork("Giving roles", giftTable, (service, gift) => {
+  const { members, membersOf, holders, orgs, roles } = orgTables(service);
+  const { roleId, rule, assignedAt, after } = gift;
+  const role = roles.get(roleId);
+  const org = role && orgs.get(role.orgId);
+  if (!org) return false;
   const isMeant = ({ role: base, roleIds, joinedAt, userId }: OrgMemberRecord) =>
     base !== "GUEST" &&
-    isGivenTo(role.autoAssign, joinedAt) &&
-    !roleIds.includes(role.id) &&
+    isGivenTo(rule, joinedAt) &&
+    !roleIds.includes(roleId) &&
     roleIds.length < ROLE_LIMITS.rolesPerMember &&
-    !wasTaken(service, role.id, userId);
-  const meant = membersOf.list({ orgId: org.id }).filter(isMeant);
-  const assignedAt = service.now();
-  service.store.together(() => {
-    for (const { id, userId, roleIds } of meant) {
-      holders.put({ id: `${role.id}:${userId}`, roleId: role.id, userId, assignedAt });
-      members.update(id, { roleIds: [...roleIds, role.id] });
-    }
-    syncHolders(service, org, meant);
+    !wasTaken(service, roleId, userId);
+  const page = membersOf.list({ orgId: org.id }, { after, limit: PIECE });
+  const meant = page.filter(isMeant);
+  for (const { id, userId, roleIds } of meant) {
+    holders.put({ id: `${roleId}:${userId}`, roleId, userId, assignedAt });
+    members.update(id, { roleIds: [...roleIds, roleId] });
+  }
+  const userIds = meant.map(({ userId }) => userId);
+  if (meant.length > 0) syncChannels(service, org, userIds, channelsOpenedBy(service, role));
+  const isGiven = gift.isGiven || meant.length > 0;
+  const last = page.at(-1);
+  if (last && page.length === PIECE) {
+    const { id, role: base, joinedAt } = last;
+    giftTable(service).put({ ...gift, isGiven, after: { id, role: base, joinedAt } });
+    return true;
+  }
+  // Who was promoted meanwhile stands elsewhere in the order.
+  if (isGiven) giftTable(service).put({ ...gift, isGiven: false, after: undefined });
+  else announceOrg(service, org.id);
+  return isGiven;
+});
+
+/** Looking at the others would take most of the time. */
+function channelsOpenedBy(service: Service, { id, orgId, permissions, denies }: RoleRecord) {
+  const channels = channelsIn(service, orgId);
+  if (permissions.length + denies.length > 0) return channels;
+  const tables = orgTables(service);
+  return channels.filter(({ channel }) => {
+    const rules = channel ? [...inheritedBy(tables, channel), ...channel.overwrites] : [];
+    return rules.some(({ subject }) => subject === id);
   });
 }
 
 /** For a role that ends. It is archived by then, so nobody loses anything by it. */
 export function takeFromAll(service: Service, { id, orgId }: RoleRecord): void {
-  const { members, holdersOf } = orgTables(service);
-  for (const { userId } of holdersOf.list({ roleId: id })) {
-    const member = members.get(orgMemberId(orgId, userId));
-    if (member) members.update(member.id, { roleIds: member.roleIds.filter((other) => other !== id) });
-  }
-  holdersOf.removeAll({ roleId: id });
-  takenRoleTables(service).takenAs.removeAll({ roleId: id });
+  returns.begin(service, { id, orgId }, FIRST_STEPS);
+  removeLater(service, takenRoleTables(service).takenAs, { roleId: id });
 }
+
+export const returns = notedWork(
+  "Taking roles back",
+  ({ store }) => store.table<Pick<RoleRecord, "id" | "orgId">>("ended-roles"),
+  (service, { id: roleId, orgId }) => {
+    const { members, holders, holdersOf } = orgTables(service);
+    const page = holdersOf.list({ roleId }, { limit: PIECE });
+    for (const { id, userId } of page) {
+      holders.remove(id);
+      const member = members.get(orgMemberId(orgId, userId));
+      if (member) members.update(member.id, { roleIds: member.roleIds.filter((other) => other !== roleId) });
+    }
+    return page.length === PIECE;
+  },
+);
 
 /** Whether it would come to restrict somebody who doesn't answer to this member. */
 export function restrictsLeaders(

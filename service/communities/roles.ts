@@ -26,7 +26,7 @@ import {
   ROLE_LIMITS,
   takenBy,
 } from "./describe-role";
-import { syncChannels } from "./membership";
+import { syncChannels } from "./letting-in";
 import { demandRoles, giveToAll, restrictsLeaders, saveRole, seenRole, takeFromAll } from "./role-holders";
 import { describePowers, describeRoleChange, findMoved } from "./role-log";
 import {
@@ -167,7 +167,7 @@ export function roleRoutes(service: Service): Routes {
       if (isGiven && mode !== "none" && !mayHandOn(service, standing, role)) throw beyondPowers();
       change(service, standing, "role.update", describeRoleChange(role, next), () => {
         roles.put(next);
-        if (isGiven) giveToAll(service, standing.org, next);
+        if (isGiven) giveToAll(service, next);
       });
       return { roleId: role.id, extras: describeExtras(next), rev: next.rev };
     },

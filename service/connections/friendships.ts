@@ -142,11 +142,11 @@ function announceBoth(service: Service, userId: string, otherId: string): void {
 
 /** People from one's communities, those first with whom one shares the most. Guests meet nobody there. */
 function suggestedFor(service: Service, userId: string) {
-  const { orgsOf, membersOf } = orgTables(service);
+  const { orgs, orgsOf, membersOf } = orgTables(service);
   const { friendships } = friendshipTable(service);
   const shared = new Map<string, number>();
   for (const { orgId, role: ownRole } of orgsOf.list({ userId })) {
-    if (ownRole === "GUEST") continue;
+    if (ownRole === "GUEST" || !orgs.get(orgId)) continue;
     for (const { userId: otherId, role } of membersOf.list({ orgId })) {
       if (role !== "GUEST") shared.set(otherId, (shared.get(otherId) ?? 0) + 1);
     }

@@ -2,8 +2,8 @@
 import type { Area } from "../service";
 import { blockRoutes } from "./blocks";
 import { conversationRoutes } from "./conversations";
-import { endConversations } from "./ending";
-import { leaveConversations } from "./forgetting";
+import { endings } from "./ending";
+import { departures, leaveConversations } from "./forgetting";
 import { groupPhotoRoutes } from "./groups";
 import { importRoutes } from "./messages/import";
 import { pageRoutes } from "./messages/pages";
@@ -27,6 +27,9 @@ export const conversationArea: Area = {
     typingRoutes,
   ],
   features: ["group-photos", "message-collections", "message-requests", "self-controls"],
-  start: endConversations,
+  start(service) {
+    void endings.goOn(service);
+    void departures.goOn(service);
+  },
   forgetUser: leaveConversations,
 };

@@ -7,6 +7,7 @@ import { answerList } from "../long-answer";
 import { visibleName } from "../names";
 import { describeDevices } from "../people/devices";
 import { requestFor } from "../people/messaging-privacy";
+import { checkMayAsk } from "../people/one-to-one";
 import { sightsOf } from "../people/sight";
 import { idOfRequest, requestId } from "../request-ids";
 import { memberIdsOf, visibleConversation } from "../rights/access";
@@ -19,7 +20,7 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { announceConversation, announceTo } from "./announce";
 import { ConversationView, describeFor } from "./describe";
-import { checkMayAsk, isShownTo } from "./first-message";
+import { isShownTo } from "./first-message";
 import { checkAddable } from "./groups";
 import { openConversation, showDirect } from "./membership";
 import { conversationTables } from "./tables";
@@ -94,7 +95,7 @@ export function conversationRoutes(service: Service): Routes {
       service.limits.attempt(`open ${user.id}`, OPENINGS);
       const members = others.map((userId) => ({ userId, role: "MEMBER" as const }));
       const group = openConversation(service, { id, type: "GROUP", name }, [
-        { userId: user.id, role: "ADMIN" },
+        { userId: user.id, role: "ADMIN", wayIn: "joined" },
         ...members,
       ]);
       announceConversation(service, group.id);

@@ -7,6 +7,7 @@ import { type Sight, sightOf } from "../people/sight";
 import { membershipOf } from "../rights/access";
 import { channelVoiceRights, mayPostIn } from "../rights/channel-rules";
 import { otherInDirect } from "../rights/direct";
+import { isOpenToAll } from "../rights/open-channels";
 import { nextPostAt, skipsSlowMode } from "../rights/posting-rules";
 import type { ChannelSettings, ConversationRecord, MemberRecord, RequestRecord } from "../rights/records";
 import type { Rights } from "../rights/rights";
@@ -120,6 +121,7 @@ export class ConversationView {
     return {
       scope: "ORG",
       kind,
+      closed: !isOpenToAll(this.service, conversation),
       voice,
       format,
       position,

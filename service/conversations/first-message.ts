@@ -3,24 +3,15 @@
  * only the first word settles whether its sender has to ask.
  */
 import type { MessagePayload } from "../../contract/messages/message-payload";
-import { ApiFailure } from "../failure";
-import { openRequest, requestFor, wayTo } from "../people/messaging-privacy";
+import { openRequest, requestFor } from "../people/messaging-privacy";
+import { checkMayAsk } from "../people/one-to-one";
 import type { Access } from "../rights/access";
 import { otherInDirect } from "../rights/direct";
-import { checkMayBegin } from "../rights/holds";
 import type { ConversationRecord } from "../rights/records";
 import type { Service } from "../service";
 
 export function isShownTo({ openedBy }: ConversationRecord, userId: string): boolean {
   return !openedBy || openedBy.includes(userId);
-}
-
-export function checkMayAsk(service: Service, userId: string, otherId: string): void {
-  checkMayBegin(service, userId, otherId);
-  if (wayTo(service, otherId, userId) !== "none") return;
-  const name = service.users.get(otherId)?.displayName;
-  const message = `${name} only accepts messages from people they're connected with.`;
-  throw new ApiFailure(403, "requests_not_allowed", message);
 }
 
 /**

@@ -3,10 +3,14 @@ import { GROUP_LIMITS } from "../../contract/conversations/group-limits";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { limitOwnChanges } from "../limits";
+import { hasAnswered } from "../people/contacts";
 import { allowsGroups } from "../people/messaging-privacy";
+import { checkMayPair, checkMayReachAlone } from "../people/one-to-one";
 import { mayReach } from "../people/reach";
 import { answerPicture, keepPicture, nextRevision, removePicture } from "../pictures";
 import { memberAccess, memberId, visibleConversation } from "../rights/access";
+import { checkMayBegin } from "../rights/holds";
 import type { ConversationRecord, MemberRecord } from "../rights/records";
 import type { Routes } from "../router";
 import type { Service } from "../service";
@@ -20,6 +24,7 @@ export function groupPhotoRoutes(service: Service): Routes {
   const changePhoto = (call: Call, change: (group: ConversationRecord) => number | null) => {
     const { user } = signedInUser(service, call);
     const group = ledGroup(service, call.param("id"), user.id);
+    limitOwnChanges(service, user.id);
     const { conversations } = conversationTables(service);
     service.store.together(() => conversations.update(group.id, { photoRev: change(group) }));
     announceConversation(service, group.id);
@@ -51,6 +56,7 @@ export function groupPhotoRoutes(service: Service): Routes {
 function ledGroup(service: Service, id: string, userId: string): ConversationRecord {
   const { conversation, member } = memberAccess(service, id, userId);
   checkLeads(conversation, member);
+  checkMayReachAlone(service, conversation, userId);
   return conversation;
 }
 
@@ -68,6 +74,8 @@ export function renameGroup(
 ): ConversationRecord {
   checkLeads(group, member);
   if (name === undefined) return group;
+  checkMayReachAlone(service, group, member.userId);
+  limitOwnChanges(service, member.userId);
   const changes = { name, updatedAt: service.now() };
   const renamed = conversationTables(service).conversations.update(group.id, changes);
   announceConversation(service, group.id);
@@ -83,8 +91,9 @@ export function addToGroup(
   checkLeads(group, member);
   const { members, membersOf } = conversationTables(service);
   if (members.get(memberId(group.id, userId))) return;
-  checkAddable(service, member.userId, [userId]);
-  if (membersOf.count({ conversationId: group.id }) >= GROUP_LIMITS.members) {
+  const count = membersOf.count({ conversationId: group.id });
+  checkAddable(service, member.userId, [userId], count === 1);
+  if (count >= GROUP_LIMITS.members) {
     throw new ApiFailure(403, "group_full", `A group has up to ${GROUP_LIMITS.members} people.`);
   }
   letIn(service, group, userId);
@@ -99,19 +108,31 @@ export function removeFromGroup(
 ): void {
   if (userId !== member.userId) checkLeads(group, member);
   else if (group.type !== "GROUP") throw new ApiFailure(403, "forbidden", "You can only leave groups.");
-  if (conversationTables(service).members.get(memberId(group.id, userId)))
-    leaveGroup(service, group.id, userId);
+  if (!conversationTables(service).members.get(memberId(group.id, userId))) return;
+  // Who is put in again and again has to go as often. Putting many in at once is free.
+  limitOwnChanges(service, member.userId);
+  leaveGroup(service, group.id, userId);
 }
 
-/** People decide who may put them into groups. */
-export function checkAddable(service: Service, adderId: string, userIds: readonly string[]): void {
+/** People decide who may put them into groups. Alone with somebody, they read each word as one that is written to them. */
+export function checkAddable(
+  service: Service,
+  adderId: string,
+  userIds: readonly string[],
+  isPair = userIds.length === 1,
+): void {
   if (userIds.some((id) => !service.users.get(id))) {
     throw new ApiFailure(404, "not_found", "One of these people isn't here any more.");
   }
   const refusing = userIds.filter(
     (id) => !allowsGroups(service, id, adderId) || !mayReach(service, adderId, id),
   );
-  if (refusing.length === 0) return;
-  const message = "Somebody here doesn't let you add them to group chats.";
-  throw new ApiFailure(403, "group_add_not_allowed", message, { userIds: refusing });
+  if (refusing.length > 0) {
+    const message = "Somebody here doesn't let you add them to group chats.";
+    throw new ApiFailure(403, "group_add_not_allowed", message, { userIds: refusing });
+  }
+  for (const id of userIds) {
+    if (isPair) checkMayPair(service, adderId, id);
+    else if (!hasAnswered(service, id, adderId)) checkMayBegin(service, adderId, id);
+  }
 }

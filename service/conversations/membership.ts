@@ -1,5 +1,5 @@
 /** Opening conversations, and letting people in and out. */
-import { memberId, membershipOf } from "../rights/access";
+import { memberId, membershipOf, newMember } from "../rights/access";
 import { directId } from "../rights/direct";
 import type { ConversationRecord, MemberRecord } from "../rights/records";
 import type { Service } from "../service";
@@ -32,27 +32,21 @@ export function openConversation(
   });
 }
 
-/** What was said before can be read, but isn't unread. */
+interface Coming extends Partial<Pick<MemberRecord, "role" | "wayIn">> {
+  /** When that was decided, if it wasn't now. */
+  since?: number;
+}
+
 export function letIn(
   service: Service,
-  { id: conversationId, type }: ConversationRecord,
+  conversation: ConversationRecord,
   userId: string,
-  { role = "MEMBER", wayIn }: Partial<Pick<MemberRecord, "role" | "wayIn">> = {},
+  { role = "MEMBER", wayIn, since }: Coming = {},
 ): void {
-  const now = service.now();
   const { members, clocks } = conversationTables(service);
-  members.put({
-    id: memberId(conversationId, userId),
-    conversationId,
-    type,
-    userId,
-    role,
-    joinedAt: now,
-    readUpTo: Math.max(now - 1, clocks.get(conversationId)?.lastTs ?? 0),
-    hasOwnMessages: false,
-    isHidden: false,
-    wayIn,
-  });
+  const member = { ...newMember(conversation, userId, since ?? service.now()), role, wayIn };
+  const lastTs = since === undefined ? (clocks.get(conversation.id)?.lastTs ?? 0) : 0;
+  members.put({ ...member, readUpTo: Math.max(member.readUpTo, lastTs) });
 }
 
 /** Brings back the conversation with somebody whom the person had declined, or blocked before it began. */

@@ -13,6 +13,7 @@ import { isDeafTo } from "../people/reach";
 import { membershipOf } from "../rights/access";
 import type { Routes } from "../router";
 import type { Service } from "../service";
+import { nextTurn } from "../turns";
 import { AnswerSize } from "./messages/answer-size";
 import { describeEvent, publicId } from "./messages/describe-event";
 import { readersOf } from "./messages/readers";
@@ -35,6 +36,8 @@ interface ConnectedDevice {
   connections: number;
   sentUpTo: number;
   isLive: boolean;
+  /** The next page of the backlog is being looked for. */
+  isSending: boolean;
   startedAt: number;
 }
 
@@ -107,7 +110,7 @@ export function queueRoutes(service: Service): Routes {
   realtime.onOnline(({ deviceId }) => {
     const connections = (connectedDevicesOf(service).get(deviceId)?.connections ?? 0) + 1;
     void forgetOld(service);
-    startSending(service, deviceId, connections);
+    return startSending(service, deviceId, connections);
   });
   realtime.onOffline(({ deviceId }) => {
     const device = connectedDevicesOf(service).get(deviceId);
@@ -118,8 +121,7 @@ export function queueRoutes(service: Service): Routes {
     const read = v.safeParse(ackFrame, frame);
     if (!read.success) return;
     acknowledge(service, deviceId, read.output.ids);
-    if (read.output.backlog) sendBacklog(service, deviceId);
-    else repeatUnheard(service, deviceId);
+    return read.output.backlog ? sendBacklog(service, deviceId) : repeatUnheard(service, deviceId);
   });
   return {
     "POST /v1/queue/ack": async (call) => {
@@ -130,44 +132,64 @@ export function queueRoutes(service: Service): Routes {
   };
 }
 
-function startSending(service: Service, deviceId: string, connections: number): void {
-  const device = { connections, sentUpTo: 0, isLive: false, startedAt: service.now() };
+function startSending(service: Service, deviceId: string, connections: number): Promise<void> {
+  const device = { connections, sentUpTo: 0, isLive: false, isSending: false, startedAt: service.now() };
   connectedDevicesOf(service).set(deviceId, device);
-  sendBacklog(service, deviceId);
+  return sendBacklog(service, deviceId);
 }
 
-/** What came while the device was away. Until the last page is out, nothing new overtakes it. */
-function sendBacklog(service: Service, deviceId: string): void {
+/**
+ * What came while the device was away. Until the last page is out, nothing new overtakes it. Thousands of messages may be
+ * gone before there is one to send, so others are served in between.
+ */
+async function sendBacklog(service: Service, deviceId: string): Promise<void> {
   const device = connectedDevicesOf(service).get(deviceId);
-  if (!device) return;
+  if (!device || device.isSending) return;
+  device.isSending = true;
+  // The device may leave meanwhile, or come back and begin anew.
+  const isThere = () => connectedDevicesOf(service).get(deviceId) === device;
+  try {
+    while (isThere() && !sendPage(service, deviceId, device)) await nextTurn();
+  } finally {
+    device.isSending = false;
+  }
+}
+
+/** Gives whether something could be sent: a page, or that there is no other. */
+function sendPage(service: Service, deviceId: string, device: ConnectedDevice): boolean {
   const tables = conversationTables(service);
   const userId = service.devices.get(deviceId)?.userId ?? "";
-  for (;;) {
-    const after = { number: device.sentUpTo };
-    const records = tables.queueOf.list({ deviceId }, { after, limit: PAGE });
-    if (records.length === 0) break;
-    const size = new AnswerSize();
-    const items: object[] = [];
-    for (const record of records) {
-      const event = eventFor(service, tables, record, userId);
-      const item = event && describeItem(record, event);
-      if (item && !size.takes(item)) break;
-      if (item) items.push(item);
-      else tables.queue.remove(record.id);
-      device.sentUpTo = record.number;
-    }
-    if (items.length === 0) continue;
-    service.realtime.sendToDevice(deviceId, { t: "queue", items, backlog: true });
-    return;
+  const after = { number: device.sentUpTo };
+  const records = tables.queueOf.list({ deviceId }, { after, limit: PAGE });
+  const size = new AnswerSize();
+  const items: object[] = [];
+  const gone: QueueRecord[] = [];
+  let sentUpTo = device.sentUpTo;
+  for (const record of records) {
+    const event = eventFor(service, tables, record, userId);
+    const item = event && describeItem(record, event);
+    if (item && !size.takes(item)) break;
+    if (item) items.push(item);
+    else gone.push(record);
+    sentUpTo = record.number;
   }
-  device.isLive = true;
-  service.realtime.sendToDevice(deviceId, { t: "queue.drained" });
+  service.store.together(() => {
+    for (const { id } of gone) tables.queue.remove(id);
+  });
+  device.sentUpTo = sentUpTo;
+  if (items.length > 0) service.realtime.sendToDevice(deviceId, { t: "queue", items, backlog: true });
+  else if (records.length > 0) return false;
+  else {
+    device.isLive = true;
+    service.realtime.sendToDevice(deviceId, { t: "queue.drained" });
+  }
+  return true;
 }
 
 /** Null for what is gone by now, and for what the person isn't to see any more. */
 function eventFor(
   service: Service,
-  { messages, controls }: ConversationTables,
+  { conversations, messages, controls }: ConversationTables,
   { messageId, createdAt }: QueueRecord,
   userId: string,
 ): EventRecord | null {
@@ -176,6 +198,8 @@ function eventFor(
   const event = message?.deleted ? undefined : (message ?? controls.get(messageId));
   const member = event && membershipOf(service, event.conversationId, userId);
   if (!member || isEditOfDeleted(messages, event)) return null;
+  // The thousands who were in a channel that is deleted leave it piece by piece.
+  if (member.type === "CHANNEL" && !conversations.get(event.conversationId)) return null;
   // Between two people, what was said before a block stays.
   const isBlocked = member.type !== "DM" && isDeafTo(service, userId, event);
   return isBlocked && !concernsAll(event.payload) ? null : event;
@@ -241,12 +265,14 @@ function confirmDelivery(service: Service, messageId: string, userId: string): (
 }
 
 /** A device leaves out of its acknowledgements what it couldn't deal with for now. */
-function repeatUnheard(service: Service, deviceId: string): void {
+async function repeatUnheard(service: Service, deviceId: string): Promise<void> {
   const device = connectedDevicesOf(service).get(deviceId);
   const now = service.now();
   if (!device?.isLive || now - device.startedAt < PATIENCE_MS) return;
   const [oldest] = conversationTables(service).queueOf.list({ deviceId }, { limit: 1 });
-  if (oldest && now - oldest.createdAt > PATIENCE_MS) startSending(service, deviceId, device.connections);
+  if (oldest && now - oldest.createdAt > PATIENCE_MS) {
+    await startSending(service, deviceId, device.connections);
+  }
 }
 
 /**

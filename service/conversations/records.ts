@@ -14,6 +14,8 @@ export interface EventRecord {
   payload: MessagePayload;
   sentAt: number;
   serverTs: number;
+  /** When an edit was written, by the service's clock: it may have waited for the network. */
+  editedAt?: number;
   mentionAll: boolean;
   /** Clients take them for mentioned by name; the payload has only those who are. */
   calledByRole?: readonly string[];

@@ -2,8 +2,9 @@
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
+import { takePart } from "../people/contacts";
 import { openRequest } from "../people/messaging-privacy";
-import { memberAccess, memberId } from "../rights/access";
+import { memberAccess } from "../rights/access";
 import type { ConversationRecord } from "../rights/records";
 import type { Routes } from "../router";
 import type { Service } from "../service";
@@ -40,8 +41,9 @@ export function requestRoutes(service: Service): Routes {
 export function acceptRequest(service: Service, conversation: ConversationRecord): ConversationRecord {
   const { conversations, members, membersOf } = conversationTables(service);
   const accepted = service.store.together(() => {
-    for (const { userId } of membersOf.list({ conversationId: conversation.id })) {
-      members.update(memberId(conversation.id, userId), { isHidden: false });
+    for (const member of membersOf.list({ conversationId: conversation.id })) {
+      members.update(member.id, { isHidden: false });
+      takePart(service, member);
     }
     return conversations.update(conversation.id, { request: null, updatedAt: service.now() });
   });

@@ -5,6 +5,7 @@ import { answerList } from "../long-answer";
 import { blockedBy } from "../people/block-records";
 import { comesFrom } from "../people/reach";
 import { preferencesOf } from "../preferences/preferences";
+import { membershipOf } from "../rights/access";
 import { dismissGuests } from "../rights/guests";
 import type { MemberRecord } from "../rights/records";
 import { Standings } from "../rights/standing";
@@ -30,10 +31,10 @@ export function summaryRoutes(service: Service): Routes {
       dismissGuests(service);
       const blocked = blockedBy(service, user.id);
       const standings = new Standings(service, user.id);
-      return answerList("conversations", tables.placesOf.list({ userId: user.id }), ({ id }) => {
+      return answerList("conversations", tables.placesOf.list({ userId: user.id }), ({ conversationId }) => {
         // Whoever has gone meanwhile doesn't learn what is said there from then on.
-        const member = tables.members.get(id);
-        if (!member || member.isHidden) return null;
+        const member = membershipOf(service, conversationId, user.id);
+        if (!member || member.isHidden || !tables.conversations.get(conversationId)) return null;
         // What a blocked person wrote directly before that stays.
         return summarize(service, tables, standings, member, member.type === "DM" ? NOBODY : blocked);
       });

@@ -59,7 +59,10 @@ export const conversationTables = tableSet((store) => {
   };
 });
 
-/** No two events of a conversation share a time, and a clock that is set back changes no order. */
+/**
+ * No two events of a conversation share a time, and a clock that is set back changes no order: pages, queues and reading
+ * marks go by it. Once the clock was ahead it therefore says nothing of when something was said, which `sentAt` tells.
+ */
 export function nextTime(service: Service, conversationId: string): number {
   const { clocks } = conversationTables(service);
   const lastTs = Math.max(service.now(), (clocks.get(conversationId)?.lastTs ?? 0) + 1);

@@ -1,4 +1,5 @@
 /** The sealed history as the service keeps it. */
+import { removeLater } from "../leftovers";
 import type { Service } from "../service";
 
 export interface HistoryItemRecord {
@@ -34,6 +35,6 @@ export function historyTables({ store }: Service) {
 
 export function forgetHistory(service: Service, userId: string): void {
   const { itemsOf, owners } = historyTables(service);
-  itemsOf.removeAll({ userId });
+  removeLater(service, itemsOf, { userId });
   owners.remove(userId);
 }

@@ -3,6 +3,7 @@ import { LOBBY_LIMITS } from "../../contract/communities/lobby-records";
 import { ticketTables } from "../bot-records/tickets";
 import { isKnownTo, liveCallIn } from "../calls/records";
 import { conversationTables } from "../conversations/tables";
+import { isOpenToAll } from "../rights/open-channels";
 import type { ConversationRecord } from "../rights/records";
 import type { Service } from "../service";
 import { messagesThisWeek } from "./activity";
@@ -20,7 +21,8 @@ export function describeMainChannels(service: Service, { channels }: Visitor, pi
   return chosen.map((conversation) => {
     const { id, name, channel } = conversation;
     const { kind, voice, format } = channel ?? {};
-    return { id, name, kind, voice, format, lastActiveAt: lastActiveAt(service, id) };
+    const closed = !isOpenToAll(service, conversation);
+    return { id, name, kind, closed, voice, format, lastActiveAt: lastActiveAt(service, id) };
   });
 }
 

@@ -1,5 +1,6 @@
 /** The front pages of communities as the service keeps them, and who has seen them. */
 import type { LobbySectionKey, LobbySettings } from "../../contract/communities/lobby-records";
+import { removeLater } from "../leftovers";
 import type { Standing } from "../rights/standing";
 import type { Service } from "../service";
 
@@ -103,5 +104,5 @@ export function forgetLobby(service: Service, orgId: string): void {
   lobbies.remove(orgId);
   feeds.removeWhere((feed) => feed.orgId === orgId);
   postsOf.removeAll({ orgId });
-  seenIn.removeAll({ orgId });
+  removeLater(service, seenIn, { orgId });
 }

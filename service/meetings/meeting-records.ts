@@ -21,6 +21,8 @@ export interface MeetingRecord extends Series {
   rev: number;
   /** The next start that nobody has been told of. */
   untoldStart: number | null;
+  /** The start of which people were told last. */
+  toldStart?: number;
 }
 
 interface Participant {

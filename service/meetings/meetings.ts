@@ -6,12 +6,13 @@ import { zonedWallClock } from "../../contract/time/zoned-time";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { limitOwnChanges } from "../limits";
 import { moment } from "../moment";
 import { visibleName } from "../names";
 import { idOfRequest, requestId } from "../request-ids";
 import { log } from "../rights/activity-log";
 import { checkTakesPartIn } from "../rights/holds";
-import { limitOwnChanges, memberIdsOfOrg } from "../rights/org-members";
+import { memberIdsOfOrg } from "../rights/org-members";
 import type { ConversationRecord } from "../rights/records";
 import { type Standing, Standings, standingIn } from "../rights/standing";
 import { placeTables } from "../rights/tables";
@@ -24,6 +25,7 @@ import { nextStart } from "./recurrence";
 /** How far ahead the list looks. */
 const LISTED_AHEAD = 30 * DAY_MS;
 const MOST_INVITED = 200;
+/** Everybody in the room may hear of it. */
 const NEW_MEETINGS = { times: 60, withinMs: HOUR_MS };
 
 const fields = {
@@ -118,6 +120,7 @@ export function meetingRoutes(service: Service): Routes {
     "PUT /v1/meetings/:id": async (call) => {
       const { rev, ...changes } = await call.json(changesBody);
       const { meeting, standing, view } = openToChange(call);
+      service.limits.attempt(`change meetings ${standing.userId}`, NEW_MEETINGS);
       if (rev !== meeting.rev) {
         throw new ApiFailure(409, "stale_meeting", "Somebody has changed this meeting in the meantime.");
       }

@@ -43,7 +43,11 @@ test("an application comes to the moderators, and the first answer counts", asyn
   expect(await refused(cleo, answer, { status: "approved" })).toBe("not_found");
   await ask(service, mod, answer, { status: "approved", note: " Seems nice " });
   await page.next("org.application");
-  expect(await refused(ada, answer, { status: "denied" })).toBe("already_handled");
+  const late = await request(service.origin, answer, { status: "denied" }, ada.token);
+  expect(late).toMatchObject({
+    code: "already_handled",
+    body: { error: { message: "Mod has let Cleo in already, and that counts." } },
+  });
   expect((await ask(service, cleo, "GET /v1/orgs")).orgs).toMatchObject([{ id: community.orgId }]);
   expect(await listed("closed")).toMatchObject({
     pending: 0,

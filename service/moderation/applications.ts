@@ -181,12 +181,17 @@ function gone(): ApiFailure {
   return new ApiFailure(404, "not_found", "That application isn't there any more.");
 }
 
-/** Another moderator was faster, or the applicant. */
-function handled(service: Service, { status, handledBy }: ApplicationRecord): ApiFailure {
+/** Another moderator was faster, or the applicant. Whoever comes too late learns which answer counts. */
+function handled(service: Service, { status, handledBy, userId }: ApplicationRecord): ApiFailure {
   const name = service.users.get(handledBy ?? "")?.displayName ?? "Somebody else";
-  const message =
-    status === "withdrawn" ? "It was withdrawn meanwhile." : `${name} has answered it meanwhile.`;
-  return new ApiFailure(409, "already_handled", message);
+  const applicant = service.users.get(userId)?.displayName ?? "this person";
+  const messages = {
+    pending: "It waits for an answer again.",
+    approved: `${name} has let ${applicant} in already, and that counts.`,
+    denied: `${name} has declined ${applicant} already, and that counts.`,
+    withdrawn: "It was withdrawn meanwhile.",
+  };
+  return new ApiFailure(409, "already_handled", messages[status]);
 }
 
 /** Null where people come in the usual way. */

@@ -133,11 +133,15 @@ test("what only the reporter says somebody wrote is marked as such", async () =>
 test("a moderator handles no report about themselves, and none that another has handled", async () => {
   const person = { reason: "harassment", orgId: community.orgId };
   const { id } = await report(cleo, { ...person, targetUserId: mod.userId });
-  const decide = async (who: Person, status: string) =>
-    (await request(service.origin, `PATCH /v1/reports/${id}`, { status }, who.token)).code;
+  const answer = (who: Person, status: string) =>
+    request(service.origin, `PATCH /v1/reports/${id}`, { status }, who.token);
+  const decide = async (who: Person, status: string) => (await answer(who, status)).code;
   expect(await decide(mod, "dismissed")).toBe("forbidden");
   expect(await decide(ada, "actioned")).toBeNull();
-  expect(await decide(ada, "dismissed")).toBe("already_handled");
+  expect(await answer(ada, "dismissed")).toMatchObject({
+    code: "already_handled",
+    body: { error: { message: "Ada has marked it as handled already, and that counts." } },
+  });
   expect(await reports("closed")).toMatchObject([{ status: "actioned", handledBy: { displayName: "Ada" } }]);
   expect(await decide(ada, "open")).toBeNull();
   expect(await decide(ada, "dismissed")).toBeNull();

@@ -66,9 +66,11 @@ export function reportRoutes(service: Service): Routes {
   };
 }
 
-function handled(service: Service, { handledBy }: ReportRecord): ApiFailure {
+/** Whoever comes too late learns which answer counts. */
+function handled(service: Service, { handledBy, status }: ReportRecord): ApiFailure {
   const name = service.users.get(handledBy ?? "")?.displayName ?? "Somebody else";
-  return new ApiFailure(409, "already_handled", `${name} has handled it meanwhile.`);
+  const deed = status === "dismissed" ? "dismissed it" : "marked it as handled";
+  return new ApiFailure(409, "already_handled", `${name} has ${deed} already, and that counts.`);
 }
 
 function describe(service: Service, report: ReportRecord) {

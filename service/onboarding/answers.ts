@@ -9,6 +9,7 @@ import { endRole, giveRole, takeRole } from "../communities/role-holders";
 import { announceConversation, announceTo } from "../conversations/announce";
 import { letIn } from "../conversations/membership";
 import { ApiFailure } from "../failure";
+import { limitOwnChanges } from "../limits";
 import { tellOtherDevices } from "../other-devices";
 import { memberId, membershipOf } from "../rights/access";
 import {
@@ -21,8 +22,8 @@ import {
   questionsOf,
   stepsOf,
 } from "../rights/first-steps";
-import { announceOrg, limitOwnChanges } from "../rights/org-members";
-import type { ConversationRecord } from "../rights/records";
+import { announceOrg } from "../rights/org-members";
+import type { ConversationRecord, WayIn } from "../rights/records";
 import { type Standing, Standings, standingIn } from "../rights/standing";
 import { orgTables, placeTables } from "../rights/tables";
 import { wasTaken } from "../rights/taken-roles";
@@ -100,7 +101,9 @@ function answer(service: Service, standing: Standing, chosen: ReadonlySet<string
     }
     for (const one of roles) giveRole(service, org, one, userId);
     for (const id of left) leaveChannel(service, id, userId);
-    const entered = channels.flatMap((channel) => (enter(service, channel, userId) ? [channel.id] : []));
+    const entered = channels.flatMap((channel) =>
+      enter(service, channel, userId, "joined") ? [channel.id] : [],
+    );
     const isOwn = (id: string) => !member.roleIds.includes(id) || steps.roleIds.includes(id);
     firstStepsTables(service).steps.put({
       ...steps,
@@ -127,11 +130,11 @@ function checkSingle(prompts: readonly Question[], chosen: ReadonlySet<string>):
 }
 
 /** Tells whether the member has just come in. What isn't open to them stays closed. */
-function enter(service: Service, conversation: ConversationRecord, userId: string): boolean {
+function enter(service: Service, conversation: ConversationRecord, userId: string, wayIn?: WayIn): boolean {
   if (membershipOf(service, conversation.id, userId)) return false;
   // Roles that came with the answers count already.
   if (!new Standings(service, userId).sees(conversation, undefined)) return false;
-  letIn(service, conversation, userId);
+  letIn(service, conversation, userId, { wayIn });
   return true;
 }
 

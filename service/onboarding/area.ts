@@ -1,4 +1,5 @@
 /** The first steps in a community: its rules, and the questions that lead people to their roles and channels. */
+import { removeLater } from "../leftovers";
 import { firstStepsTables } from "../rights/first-steps";
 import type { Area } from "../service";
 import { answerRoutes } from "./answers";
@@ -13,6 +14,6 @@ export const onboardingArea: Area = {
     const { rules, questions, stepsIn } = firstStepsTables(service);
     rules.remove(orgId);
     questions.remove(orgId);
-    stepsIn.removeAll({ orgId });
+    removeLater(service, stepsIn, { orgId });
   },
 };

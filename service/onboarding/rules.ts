@@ -2,7 +2,7 @@
 import * as v from "valibot";
 import { COMMUNITY_RULES_LIMITS } from "../../contract/communities/community-rule-records";
 import { signedInUser } from "../accounts/sessions";
-import { syncChannels } from "../communities/membership";
+import { syncChannels } from "../communities/letting-in";
 import { ApiFailure } from "../failure";
 import { withKeptIds } from "../kept-ids";
 import { visibleName } from "../names";

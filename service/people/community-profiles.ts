@@ -3,8 +3,9 @@ import * as v from "valibot";
 import { colour, list, text } from "../../contract/reading/record";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
+import { removeLater } from "../leftovers";
+import { limitOwnChanges } from "../limits";
 import { checkMayBeHeard } from "../rights/holds";
-import { limitOwnChanges } from "../rights/org-members";
 import { orgMemberId, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
@@ -88,5 +89,5 @@ export function removeCommunityProfiles(service: Service, userId: string): void 
 /** For a community that ends. Its id begins those of its profiles. */
 export function removeCommunityProfilesOf(service: Service, orgId: string): void {
   const range = { after: { id: orgMemberId(orgId, "") }, before: { id: orgMemberId(orgId, "\u{10FFFF}") } };
-  profileTable(service).inOrder.removeAll({}, range);
+  removeLater(service, profileTable(service).inOrder, {}, range);
 }

@@ -106,10 +106,11 @@ export function isSuggestable(service: Service, userId: string): boolean {
 
 /** Who shares a community with somebody. Guests are only visiting: they make nobody near. */
 export function communityMates(service: Service, userId: string): (otherId: string) => boolean {
-  const { orgsOf, members } = orgTables(service);
-  const orgs = orgsOf.list({ userId }).filter(({ role }) => role !== "GUEST");
+  const { orgs, orgsOf, members } = orgTables(service);
+  // The thousands who were in a community that is deleted leave it piece by piece.
+  const shared = orgsOf.list({ userId }).filter(({ role, orgId }) => role !== "GUEST" && orgs.get(orgId));
   return (otherId) =>
-    orgs.some(({ orgId }) => {
+    shared.some(({ orgId }) => {
       const other = members.get(orgMemberId(orgId, otherId));
       return other !== undefined && other.role !== "GUEST";
     });

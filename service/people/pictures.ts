@@ -1,8 +1,17 @@
 /** A person's photo, moving avatar and banner. */
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
-import { Answer, type Call } from "../http";
-import { answerPicture, keepPicture, nextRevision, pictureType, removePicture } from "../pictures";
+import type { Call } from "../http";
+import { limitOwnChanges } from "../limits";
+import {
+  answerPicture,
+  keepBytes,
+  keepPicture,
+  nextRevision,
+  pictureType,
+  removePicture,
+  withSent,
+} from "../pictures";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { announcePerson } from "./announce";
@@ -24,6 +33,7 @@ interface ClipRecord {
   bytes: string;
 }
 
+/** From an earlier version. */
 function clipTable({ store }: Service) {
   return store.largeTable<ClipRecord>("avatar_clips");
 }
@@ -34,6 +44,7 @@ const avatarId = (userId: string) => `${userId} avatar`;
 export function pictureRoutes(service: Service): Routes {
   const change = (call: Call, work: (profile: ProfileRecord) => Partial<ProfileRecord>) => {
     const { user } = signedInUser(service, call);
+    limitOwnChanges(service, user.id);
     service.store.together(() => changeProfile(service, user.id, work(profileOf(service, user.id))));
     announcePerson(service, user.id);
     return { ok: true };
@@ -61,10 +72,10 @@ export function pictureRoutes(service: Service): Routes {
         return { photoRev: null };
       }),
 
-    "GET /v1/users/:id/avatar-media": (call) => {
+    "GET /v1/users/:id/avatar-media": async (call) => {
       const id = shownId(call);
-      const clip = clipTable(service).get(id);
-      return clip ? answerClip(clip) : answerPicture(service, avatarId(id));
+      await moveClip(service, id);
+      return answerPicture(service, avatarId(id));
     },
     "GET /v1/users/:id/avatar-poster": (call) => {
       shownId(call);
@@ -74,14 +85,14 @@ export function pictureRoutes(service: Service): Routes {
     "PUT /v1/users/me/avatar-media": async (call) => {
       const bytes = await call.bytes(LARGEST_CLIP);
       const kind = avatarKind(bytes);
-      return change(call, ({ id, avatarMedia }) => {
-        if (kind === "video") clipTable(service).put({ id, bytes: bytes.toString("base64") });
-        else {
+      return withSent(service, bytes, (sent) =>
+        change(call, ({ id, avatarMedia }) => {
           clipTable(service).remove(id);
-          keepPicture(service, avatarId(id), "face", bytes);
-        }
-        return { avatarMedia: { kind, rev: nextRevision(service, avatarMedia?.rev ?? null) } };
-      });
+          if (kind === "video") keepBytes(service, avatarId(id), "video/mp4", sent);
+          else keepPicture(service, avatarId(id), "face", sent);
+          return { avatarMedia: { kind, rev: nextRevision(service, avatarMedia?.rev ?? null) } };
+        }),
+      );
     },
     "DELETE /v1/users/me/avatar-media": (call) =>
       change(call, ({ id }) => {
@@ -94,10 +105,12 @@ export function pictureRoutes(service: Service): Routes {
     "PUT /v1/users/me/profile-banner": async (call) => {
       const bytes = await call.bytes(LARGEST_MOVING_BANNER);
       const kind = bannerKind(bytes);
-      return change(call, ({ id, profileBanner }) => {
-        keepPicture(service, bannerId(id), "banner", bytes);
-        return { profileBanner: { kind, rev: nextRevision(service, profileBanner?.rev ?? null) } };
-      });
+      return withSent(service, bytes, (sent) =>
+        change(call, ({ id, profileBanner }) => {
+          keepPicture(service, bannerId(id), "banner", sent);
+          return { profileBanner: { kind, rev: nextRevision(service, profileBanner?.rev ?? null) } };
+        }),
+      );
     },
     "DELETE /v1/users/me/profile-banner": (call) =>
       change(call, ({ id }) => {
@@ -131,9 +144,18 @@ function checkSize({ length }: Buffer, limit: number): void {
   if (length > limit) throw new ApiFailure(413, "too_large", "That picture is too large.", { limit });
 }
 
-function answerClip({ bytes }: ClipRecord): Answer {
-  const headers = { "content-type": "video/mp4", "x-content-type-options": "nosniff" };
-  return new Answer(200, headers, Buffer.from(bytes, "base64"));
+/** To the other pictures, where it holds nobody up. */
+async function moveClip(service: Service, id: string): Promise<void> {
+  const clips = clipTable(service);
+  const clip = clips.get(id);
+  if (!clip) return;
+  await withSent(service, Buffer.from(clip.bytes, "base64"), (sent) =>
+    service.store.together(() => {
+      if (!clips.get(id)) return;
+      clips.remove(id);
+      keepBytes(service, avatarId(id), "video/mp4", sent);
+    }),
+  );
 }
 
 /** For an account that ends. */

@@ -1,4 +1,5 @@
 /** The pins that communities make, and who has them. Whoever leaves keeps a pin for the day on which they come back. */
+import { removeLater } from "../leftovers";
 import { removePicture } from "../pictures";
 import { orgMemberId } from "../rights/standing";
 import { orgTables } from "../rights/tables";
@@ -52,7 +53,7 @@ export function describePins(service: Service, userId: string, viewerId: string)
 
 export function removePin(service: Service, { id }: PinRecord): void {
   const { pins, holdersOf } = pinTables(service);
-  holdersOf.removeAll({ pinId: id });
+  removeLater(service, holdersOf, { pinId: id });
   pins.remove(id);
   removePicture(service, id);
 }

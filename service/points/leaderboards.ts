@@ -137,10 +137,11 @@ function rank(service: Service, viewerId: string, scores: Scores): Ranked[] {
 
 /** Who doesn't want to be found by their name isn't held up to everybody either, and sees that it is so. */
 function listedFor(service: Service, viewerId: string): (user: UserRecord) => boolean {
-  const isContact = contactsOf(service, viewerId);
   return ({ id, isBot }) => {
     const { findByUsername } = profileOf(service, id).privacy;
-    return !isBot && (findByUsername === "everyone" || (findByUsername === "contacts" && isContact(id)));
+    const isListed =
+      findByUsername === "everyone" || (findByUsername === "contacts" && contactsOf(service, id)(viewerId));
+    return !isBot && isListed;
   };
 }
 

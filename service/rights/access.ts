@@ -3,7 +3,9 @@ import { ApiFailure } from "../failure";
 import type { Service } from "../service";
 import type { ConversationRecord, MemberRecord } from "./records";
 import { Standings } from "./standing";
-import { placeTables } from "./tables";
+import { orgTables, placeTables } from "./tables";
+import { type UnsettledRecord, unsettledTable } from "./unsettled";
+import { standingsOf, viewerIn } from "./viewers";
 
 export function memberId(conversationId: string, userId: string): string {
   return `${conversationId}:${userId}`;
@@ -14,15 +16,66 @@ export function membershipOf(
   conversationId: string,
   userId: string,
 ): MemberRecord | undefined {
-  return placeTables(service).members.get(memberId(conversationId, userId));
+  const member = placeTables(service).members.get(memberId(conversationId, userId));
+  const unsettled = unsettledTable(service).get(conversationId);
+  return unsettled ? settledMember(service, unsettled, userId, member) : member;
+}
+
+/** In a channel whose people are still being let in and out, this one goes first. */
+function settledMember(
+  service: Service,
+  { id: conversationId, since }: UnsettledRecord,
+  userId: string,
+  member: MemberRecord | undefined,
+): MemberRecord | undefined {
+  const { conversations, members } = placeTables(service);
+  const conversation = conversations.get(conversationId);
+  if (!conversation || !new Standings(service, userId).sees(conversation, member)) return undefined;
+  if (member || !conversation.channel?.autoJoin) return member;
+  return members.put(newMember(conversation, userId, since));
+}
+
+/** What was said before can be read, but isn't unread. */
+export function newMember(
+  { id: conversationId, type }: Pick<ConversationRecord, "id" | "type">,
+  userId: string,
+  since: number,
+): MemberRecord {
+  return {
+    id: memberId(conversationId, userId),
+    conversationId,
+    type,
+    userId,
+    role: "MEMBER",
+    joinedAt: since,
+    readUpTo: since - 1,
+    hasOwnMessages: false,
+    isHidden: false,
+  };
 }
 
 /** A channel may have thousands of people, and each word that is written there asks for them. */
 export function memberIdsOf(service: Service, conversationId: string): string[] {
+  if (unsettledTable(service).get(conversationId)) return settledIds(service, conversationId);
   const start = memberId(conversationId, "").length;
   return placeTables(service)
     .membersOf.ids({ conversationId })
     .map((id) => id.slice(start));
+}
+
+function settledIds(service: Service, conversationId: string): string[] {
+  const { conversations, membersOf } = placeTables(service);
+  const { orgId = null, channel = null } = conversations.get(conversationId) ?? {};
+  const org = orgId === null ? undefined : orgTables(service).orgs.get(orgId);
+  if (!org || !channel) return [];
+  const inside = new Map(membersOf.list({ conversationId }).map((member) => [member.userId, member]));
+  const isSeenBy = viewerIn(service, channel);
+  return standingsOf(service, org, orgTables(service).membersOf.list({ orgId: org.id })).flatMap(
+    (standing) => {
+      const member = inside.get(standing.userId);
+      return (member || channel.autoJoin) && isSeenBy(standing, member) ? standing.userId : [];
+    },
+  );
 }
 
 export interface Access {

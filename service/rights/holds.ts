@@ -7,7 +7,7 @@ import { checkFirstSteps } from "./first-steps";
 import { moderates, refusal } from "./posting-rules";
 import { keepsOrder, leads } from "./rights";
 import { orgsWithoutDms, type SafetyRecord, safetyOf } from "./safety";
-import { timeoutOf } from "./sanctions";
+import { isBanned, timeoutOf } from "./sanctions";
 import { type Standing, Standings } from "./standing";
 import { checkAccountStanding } from "./warnings";
 
@@ -19,9 +19,12 @@ const WAITS: Readonly<Record<SafetyRecord["verificationLevel"], { account: numbe
   high: { account: 5 * MINUTE_MS, membership: 10 * MINUTE_MS },
 };
 
-/** Whoever is suspended or timed out is heard nowhere, not through a program either. */
+/** Whoever is suspended, timed out or banned is heard nowhere, not through a program either. */
 export function checkMayBeHeard(service: Service, orgId: string | null, userId: string): void {
   checkAccountStanding(service, userId, "suspended");
+  if (orgId !== null && isBanned(service, "bans", orgId, userId)) {
+    throw new ApiFailure(403, "banned", "You've been banned from this community.");
+  }
   if (orgId === null || timeoutOf(service, orgId, userId) === null) return;
   throw new ApiFailure(403, "timed_out", "You're timed out in this community. You can read, but not post.");
 }
@@ -69,14 +72,19 @@ function checkVerified(
   if (allowedAt > service.now()) throw refuse({ reason: "wait", allowedAt });
 }
 
-/** Members may still turn to those who keep order, and these to them. */
 export function checkMayBegin(service: Service, userId: string, otherId: string): void {
   checkAccountStanding(service, userId, "very_limited");
-  for (const orgId of orgsWithoutDms(service)) {
-    const standings = [userId, otherId].map((id) => new Standings(service, id).in(orgId));
-    if (standings.every((standing) => standing && !keepsOrder(standing))) {
-      const message = "New direct messages between members of your community are paused for now.";
-      throw new ApiFailure(403, "dms_paused", message);
-    }
-  }
+  if (!isHeldFrom(service, userId, otherId)) return;
+  const message = "New direct messages between members of your community are paused for now.";
+  throw new ApiFailure(403, "dms_paused", message);
+}
+
+/** Members may still turn to those who keep order, and these to them. */
+export function isHeldFrom(service: Service, userId: string, otherId: string): boolean {
+  return orgsWithoutDms(service).some((orgId) =>
+    [userId, otherId].every((id) => {
+      const standing = new Standings(service, id).in(orgId);
+      return standing && !keepsOrder(standing);
+    }),
+  );
 }

@@ -30,13 +30,6 @@ export function memberIdsWith(
   return [...leaders, ...holders].map(({ userId }) => userId);
 }
 
-const OWN_CHANGES = { times: 60, withinMs: 60_000 };
-
-/** For what any member may do by themselves, and what the pages of all others hear of. */
-export function limitOwnChanges(service: Service, userId: string): void {
-  service.limits.attempt(`own changes ${userId}`, OWN_CHANGES);
-}
-
 /** Everybody's pages ask for the community and its channels again. */
 export function announceOrg(service: Service, orgId: string): void {
   service.realtime.sendToUsers(memberIdsOfOrg(service, orgId), { t: "org.updated" });

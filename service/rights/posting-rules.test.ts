@@ -37,6 +37,9 @@ const sticker = { sticker: { pack: "p", id: "1" } };
 const emoji = (orgId: string) => ({
   customEmoji: [{ id: "emj_1", orgId, name: "wave", sha256: "s", animated: false }],
 });
+const withoutLinks = { ...place, rights: without("messages.embed") };
+const location = { lat: 1, lon: 2 };
+const MAP = "https://www.openstreetmap.org/?mlat=1.000000&mlon=2.000000#map=16/1.000000/2.000000";
 const poll = { poll: { question: "?", options: [], multi: false } };
 
 test.each<[string, Partial<MessagePayload>, PostingPlace, string | null]>([
@@ -64,9 +67,27 @@ test.each<[string, Partial<MessagePayload>, PostingPlace, string | null]>([
     "voice_messages_not_allowed",
   ],
   [
-    "a link",
-    { text: "see HTTP://x.test" },
-    { ...place, rights: without("messages.embed") },
+    "a voice message where nobody shares files",
+    { attachments: [{ ...file, voice: true }] } as Partial<MessagePayload>,
+    { ...place, rights: without("messages.attach") },
+    null,
+  ],
+  [
+    "a file beside a voice message",
+    { attachments: [{ ...file, voice: true }, file] } as Partial<MessagePayload>,
+    { ...place, rights: without("messages.attach") },
+    "files_not_allowed",
+  ],
+  ["a link", { text: "see HTTP://x.test" }, withoutLinks, "links_not_allowed"],
+  ["a link behind a letter", { text: "seehttps://evil.example/a" }, withoutLinks, "links_not_allowed"],
+  ["what nobody could follow", { text: "It begins with https://." }, withoutLinks, null],
+  ["a GIF with its address", { ...gif, text: gif.gif.url }, withoutLinks, null],
+  ["a link beside a GIF", { ...gif, text: "https://evil.example" }, withoutLinks, "links_not_allowed"],
+  ["a place with its map", { location, text: `📍 Home\n${MAP}` }, withoutLinks, null],
+  [
+    "a link as the name of a place",
+    { location, text: `📍 https://evil.example\n${MAP}` },
+    withoutLinks,
     "links_not_allowed",
   ],
   ["own emoji", emoji("o1"), place, null],

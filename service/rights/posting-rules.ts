@@ -1,6 +1,8 @@
 /** What a member may say in a channel, beside the right to post at all. */
 import type { MessagePayload } from "../../contract/messages/message-payload";
 import { hasHeadingLine, policyErrorText } from "../../contract/messages/posting-refusals";
+import { isAllowedGifUrl } from "../../contract/messages/references";
+import { addressesIn } from "../../contract/text/addresses";
 import { ApiFailure } from "../failure";
 import type { Capability } from "./capabilities";
 import type { ChannelSettings } from "./records";
@@ -26,12 +28,19 @@ export function moderates(rights: Rights): boolean {
   return rights.has("channels.manage") || rights.has("messages.manage");
 }
 
-const LINK = /\bhttps?:\/\/\S/i;
 const GIF_PLACE = /\b(?:tenor|giphy)\.com\/|\.gif\b/i;
+const MAP = "https://www.openstreetmap.org/";
 
-/** Word by word: one pattern for the whole link would take minutes for a text made to that end. */
 function hasGifLink(text: string): boolean {
-  return LINK.test(text) && text.split(/\s+/).some((word) => LINK.test(word) && GIF_PLACE.test(word));
+  return addressesIn(text).some(({ address }) => GIF_PLACE.test(address));
+}
+
+/** The text of a GIF or a place is the address that older apps show instead, and no other. */
+function hasLink({ text = "", link, gif, location }: MessagePayload): boolean {
+  const isOwn = (address: string) =>
+    (gif !== undefined && isAllowedGifUrl(gif) && gif.url.startsWith(address)) ||
+    (location !== undefined && address.startsWith(MAP));
+  return link !== undefined || addressesIn(text).some(({ address }) => !isOwn(address));
 }
 
 type Rule = (payload: MessagePayload, place: PostingPlace) => boolean;
@@ -47,6 +56,8 @@ const forMembers =
     !moderates(place.rights) && isBroken(payload, place);
 
 const hasFiles: Rule = ({ attachments = [] }) => attachments.length > 0;
+/** A voice message is said, not shared, and has a right of its own. */
+const sharesFiles: Rule = ({ attachments = [] }) => attachments.some(({ voice }) => !voice);
 
 /** The first that is broken gives its code. An edit has to keep them as well. */
 const RULES: readonly (readonly [code: string, isBroken: Rule])[] = [
@@ -69,18 +80,12 @@ const RULES: readonly (readonly [code: string, isBroken: Rule])[] = [
       return (channel.noGifs || channel.textOnly) && (gif !== undefined || hasGifLink(text));
     }),
   ],
-  ["files_not_allowed", lacks("messages.attach", hasFiles)],
+  ["files_not_allowed", lacks("messages.attach", sharesFiles)],
   [
     "voice_messages_not_allowed",
     lacks("messages.voice", ({ attachments = [] }) => attachments.some(({ voice }) => voice)),
   ],
-  [
-    "links_not_allowed",
-    // The text of a GIF or a place is the address that older apps show instead.
-    lacks("messages.embed", ({ text = "", link, gif, location }) => {
-      return link !== undefined || (!gif && !location && LINK.test(text));
-    }),
-  ],
+  ["links_not_allowed", lacks("messages.embed", hasLink)],
   [
     "external_emoji_not_allowed",
     lacks("messages.external_emoji", ({ customEmoji = [], customSticker }, { orgId }) =>

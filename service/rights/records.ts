@@ -180,10 +180,11 @@ export interface RequestRecord {
 }
 
 /**
- * Why somebody is in a channel that their rights alone don't open: they made it or have been added to it by name, or they
- * help there for as long as they keep order.
+ * What has brought somebody into a conversation. They made it or have been added to it by name, or they help there for as
+ * long as they keep order: either opens a channel that their rights alone don't open. Or they have come by themselves, which
+ * opens nothing, and tells whom they have chosen to be with.
  */
-export type WayIn = "added" | "helping";
+export type WayIn = "added" | "helping" | "joined";
 
 export interface MemberRecord {
   /** The conversation's and the user's. */
@@ -199,6 +200,6 @@ export interface MemberRecord {
   hasOwnMessages: boolean;
   /** This person has declined the request, or had blocked who wrote: to them there is no such conversation. */
   isHidden: boolean;
-  /** Whoever is in a channel without one leaves it with the right to see it. */
+  /** Whoever is in a channel without one was put there with everybody else. */
   wayIn?: WayIn;
 }

@@ -1,4 +1,5 @@
 /** Finding what one may see. */
+import { dueWords } from "../conversations/messages/due-words";
 import { foldKeptWords } from "../conversations/messages/words";
 import type { Area } from "../service";
 import { searchRoutes } from "./search";
@@ -6,5 +7,8 @@ import { searchRoutes } from "./search";
 export const searchArea: Area = {
   routes: [searchRoutes],
   features: ["search"],
-  start: foldKeptWords,
+  start(service) {
+    void foldKeptWords(service);
+    void dueWords.goOn(service);
+  },
 };

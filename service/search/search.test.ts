@@ -1,9 +1,21 @@
 import { join } from "node:path";
 import Libsql from "libsql";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { newPerson } from "../testing/people";
 import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, say } from "../testing/talk";
+
+/** What others do once the messages are found, and before they are answered. */
+const meanwhile = vi.hoisted(() => ({ happens: async () => {} }));
+vi.mock("../long-answer", async (load) => {
+  const { answerList } = await load<typeof import("../long-answer")>();
+  return {
+    answerList: async (...list: Parameters<typeof answerList>) => {
+      await meanwhile.happens();
+      return answerList(...list);
+    },
+  };
+});
 
 const service = await serviceForFile();
 const ada = await newPerson(service, "Ada");
@@ -47,6 +59,28 @@ test("words that an earlier version kept with their accents are found after the 
     expect(database.prepare("SELECT id FROM words WHERE id LIKE '% fra%'").all()).toEqual([]);
     database.close();
   });
+});
+
+test.each<[string, (conversationId: string, target: string) => Promise<unknown>, string[]]>([
+  ["nothing", async () => {}, ["marzipan"]],
+  ["a deletion", (id, target) => say(service, ada, id, { type: "delete", target }), []],
+  ["an edit", (id, target) => say(service, ada, id, { type: "edit", target, text: "nougat" }), []],
+  [
+    "the end of the right to read",
+    (id) => ask(service, ada, `DELETE /v1/conversations/${id}/members/${ben.userId}`),
+    [],
+  ],
+])("%s during a search counts", async (_, happens, texts) => {
+  const group = { name: "Sweets", memberIds: [ben.userId] };
+  const { conversation } = await ask(service, ada, "POST /v1/conversations/group", group);
+  const target = await say(service, ada, conversation.id, "marzipan");
+  meanwhile.happens = () => {
+    meanwhile.happens = async () => {};
+    return happens(conversation.id, target).then(() => {});
+  };
+  const { messages } = await ask(service, ben, "GET /v2/messages/search?q=marzipan");
+  expect(messages.map(({ payload }: { payload: { text: string } }) => payload.text)).toEqual(texts);
+  await say(service, ada, conversation.id, { type: "delete", target });
 });
 
 test("people, communities and channels are found however their names are written", async () => {

@@ -5,12 +5,13 @@ import { signedInUser } from "../accounts/sessions";
 import { ConversationView } from "../conversations/describe";
 import { AnswerSize } from "../conversations/messages/answer-size";
 import { describeEvent } from "../conversations/messages/describe-event";
-import { sees, type Viewer, viewerOf } from "../conversations/messages/seen-messages";
-import { wordFinder } from "../conversations/messages/words";
-import type { MessageRecord } from "../conversations/records";
+import { timesOfDue } from "../conversations/messages/due-words";
+import { seenMessage, sees, type Viewer, viewerOf } from "../conversations/messages/seen-messages";
+import { type Lane, wordFinder } from "../conversations/messages/words";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure, unlessRefused } from "../failure";
 import { cursorOf, limitSearches, wordsOf } from "../list-queries";
+import { answerList } from "../long-answer";
 import { describePerson } from "../people/describe";
 import { findPeople } from "../people/finding";
 import { memberAccess, memberId } from "../rights/access";
@@ -20,6 +21,7 @@ import { Standings } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
+import { inTurns } from "../turns";
 
 const LONGEST_QUERY = 200;
 const MOST_MESSAGES = 100;
@@ -29,15 +31,16 @@ const MOST_RESULTS = 50;
 
 export function searchRoutes(service: Service): Routes {
   return {
-    "GET /v2/messages/search": (call) => {
+    "GET /v2/messages/search": async (call) => {
       const { user } = signedInUser(service, call);
       limitSearches(service, "search", user.id);
       const query = call.url.searchParams;
       const text = wordsOf(query, LONGEST_QUERY);
       const limit = limitOf(query, MOST_MESSAGES);
-      return {
-        messages: text === "" ? [] : findMessages(service, placesOf(service, user.id, query), text, limit),
-      };
+      const places = text === "" ? [] : placesOf(service, user.id, query);
+      return answerList("messages", await findMessages(service, places, text, limit), (found) =>
+        describeFound(service, found, text),
+      );
     },
 
     "GET /v1/search": (call) => {
@@ -74,17 +77,20 @@ function placesOf(service: Service, userId: string, query: URLSearchParams): Mem
     .filter(({ isHidden }) => !isHidden);
 }
 
+interface Found {
+  place: MemberRecord;
+  id: string;
+}
+
 /** The words lead to candidates; whether one really has the text, and may be seen, is looked at from the newest on. */
-function findMessages(service: Service, places: readonly MemberRecord[], text: string, limit: number) {
+async function findMessages(
+  service: Service,
+  places: readonly MemberRecord[],
+  text: string,
+  limit: number,
+): Promise<Found[]> {
   const { history } = conversationTables(service);
-  const find = wordFinder(service, text);
   const isFound = textFinder(text);
-  const candidates = places.flatMap((place) => {
-    const { conversationId, hasOwnMessages, userId } = place;
-    const lanes = (hasOwnMessages ? [null, userId] : [null]).map((onlyFor) => ({ conversationId, onlyFor }));
-    return lanes.flatMap((lane) => find(lane, limit).map((serverTs) => ({ place, lane, serverTs })));
-  });
-  candidates.sort((one, other) => other.serverTs - one.serverTs);
   const viewers = new Map<MemberRecord, Viewer | null>();
   const viewerOfPlace = (place: MemberRecord) => {
     const viewer = viewers.get(place) ?? viewerFor(service, place);
@@ -92,16 +98,43 @@ function findMessages(service: Service, places: readonly MemberRecord[], text: s
     return viewer;
   };
   const size = new AnswerSize();
-  const found: MessageRecord[] = [];
-  for (const { place, lane, serverTs } of candidates.slice(0, MOST_CANDIDATES)) {
+  const found: Found[] = [];
+  for await (const { place, lane, serverTs } of inTurns(await findCandidates(service, places, text, limit))) {
     const viewer = viewerOfPlace(place);
     const moment = { after: { serverTs: serverTs - 1 }, before: { serverTs: serverTs + 1 } };
     const said = viewer ? history.list(lane, moment) : [];
     const meant = said.filter((message) => viewer && sees(viewer, message) && isFound(message.payload.text));
-    for (const message of meant) if (size.takes(message)) found.push(message);
+    for (const message of meant) if (size.takes(message)) found.push({ place, id: message.id });
     if (found.length >= limit) break;
   }
-  return found.slice(0, limit).map(describeEvent);
+  return found.slice(0, limit);
+}
+
+async function findCandidates(
+  service: Service,
+  places: readonly MemberRecord[],
+  text: string,
+  limit: number,
+) {
+  const find = wordFinder(service, text);
+  const candidates: { place: MemberRecord; lane: Lane; serverTs: number }[] = [];
+  for await (const place of inTurns(places)) {
+    const { conversationId, hasOwnMessages, userId } = place;
+    for (const onlyFor of hasOwnMessages ? [null, userId] : [null]) {
+      const lane = { conversationId, onlyFor };
+      const times = new Set([...timesOfDue(service, lane), ...find(lane, limit)]);
+      for (const serverTs of times) candidates.push({ place, lane, serverTs });
+    }
+  }
+  candidates.sort((one, other) => other.serverTs - one.serverTs);
+  return candidates.slice(0, MOST_CANDIDATES);
+}
+
+/** As it is by now: others may have changed it while the rest was looked for, or taken away the right to read it. */
+function describeFound(service: Service, { place, id }: Found, text: string): object | null {
+  const viewer = viewerFor(service, place);
+  const message = viewer && seenMessage(service, viewer, id);
+  return message && textFinder(text)(message.payload.text) ? describeEvent(message) : null;
 }
 
 /** Null where the person has lost the right to read. */

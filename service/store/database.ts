@@ -5,6 +5,7 @@
 import { closeSync, mkdirSync, openSync } from "node:fs";
 import { join } from "node:path";
 import Libsql from "libsql";
+import { SyncedFile, Syncing } from "./syncing";
 
 /** With this exit code the command says that another service has the data. */
 const DATA_IN_USE = 75;
@@ -31,11 +32,16 @@ type Statement = ReturnType<InstanceType<typeof Libsql>["prepare"]>;
 
 export class Database {
   private readonly statements = new Map<string, Statement>();
+  private readonly log: SyncedFile;
+  private readonly syncing: Syncing;
 
   private constructor(
     private readonly connection: InstanceType<typeof Libsql>,
     private readonly file: string,
-  ) {}
+  ) {
+    this.log = new SyncedFile(`${file}-wal`);
+    this.syncing = new Syncing(() => this.log.sync());
+  }
 
   static open(folder: string): Database {
     const file = join(folder, "service.db");
@@ -68,7 +74,13 @@ export class Database {
 
   /** Runs a change, and gives the number of rows that it concerned. Values never become part of the text. */
   run(sql: string, ...values: Scalar[]): number {
+    this.syncing.noteChange();
     return this.prepared(sql).run(values.map(bound)).changes;
+  }
+
+  /** Resolves when all that was changed until now survives a power cut, too. */
+  async kept(): Promise<void> {
+    if (this.isOpen) await this.syncing.done();
   }
 
   /** The first column of each row. */
@@ -122,6 +134,7 @@ export class Database {
   }
 
   close(): void {
+    this.log.close();
     try {
       // Closing alone keeps the lock until the last prepared statement has been collected as garbage.
       this.connection.exec(

@@ -61,7 +61,7 @@ export class LargeTable<T extends Stored> extends Records<T> {
       const order = [...new Set([...members, "id" as const])];
       this.orders.push(order);
       this.isMade = false;
-      return new Index<T, K | "id">(this.access, this.table, order);
+      return new Index<T, K | "id">(this.access, this.name, order);
     });
   }
 
@@ -110,12 +110,17 @@ export class LargeTable<T extends Stored> extends Records<T> {
   }
 }
 
-class Index<T extends Stored, K extends keyof T & string> {
+export class Index<T extends Stored, K extends keyof T & string> {
+  private readonly table: string;
+
   constructor(
     private readonly database: Pick<Database, "read" | "run">,
-    private readonly table: string,
-    private readonly order: readonly K[],
-  ) {}
+    /** The table's. */
+    readonly name: string,
+    readonly order: readonly K[],
+  ) {
+    this.table = quoted(name);
+  }
 
   list(where: Partial<Pick<T, K>>, page: Page<Pick<T, K>> = {}): T[] {
     const { text, values } = this.selection("record", where, page);

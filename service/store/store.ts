@@ -11,10 +11,11 @@
  *       const earlier = { before: { serverTs, id }, limit: 60, descending: true };
  *       const page = byConversation.list({ conversationId }, earlier);
  *
- * A change is kept as soon as its call returns, even if the process is killed right after. Changes that belong together
- * go into `store.together(() => …)`, without a pause between them: all of them are kept, or none.
+ * A change is kept as soon as its call returns, even if the process is killed right after, and once `kept` resolves also
+ * if the power goes: answers wait for that. Changes that belong together go into `store.together(() => …)`, without a pause between them: all of them are kept, or none.
  */
 import { setTimeout as rest } from "node:timers/promises";
+import { nextTurn } from "../turns";
 import { Database } from "./database";
 import { LargeTable } from "./large-table";
 import { type Changed, openOnce, type Stored, Table } from "./table";
@@ -95,8 +96,15 @@ export class Store {
    * is left to do has to be in the records.
    */
   async inPieces(piece: () => boolean): Promise<void> {
-    do await rest(REST_MS);
-    while (this.database.isOpen && piece());
+    do {
+      await rest(REST_MS);
+      await nextTurn();
+    } while (this.database.isOpen && piece());
+  }
+
+  /** Resolves when all that was changed until now survives a power cut, too. */
+  kept(): Promise<void> {
+    return this.database.kept();
   }
 
   /** Whether there are records from an earlier start. */

@@ -10,6 +10,7 @@ import { Table } from "../store/table";
 
 /** What follows from these changes may fail on its own. */
 const APART: Readonly<Record<string, string>> = {
+  "POST /v2/messages/import": "Each message is kept by itself, and not again when they are brought again.",
   "POST /v1/attachments": "Room is made for a file, whether or not it comes.",
   "POST /v1/orgs/:org/tickets": "The bot greets whoever opened the ticket, and tells the moderators.",
   "POST /v1/orgs/:org/tickets/:channel/close": "The bot tells the moderators, with all that was said.",

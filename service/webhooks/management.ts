@@ -107,13 +107,13 @@ export function webhookRoutes(service: Service): Routes {
       return { ok: true };
     },
 
-    [`PUT ${place}/:webhook/avatar`]: async (call) => {
-      const bytes = await receivePicture(call, { still: MB / 2, moving: 4 * MB });
-      return change(call, "update", ({ id, avatarRev }) => {
-        keepPicture(service, id, "face", bytes);
-        return { avatarRev: nextRevision(service, avatarRev) };
-      });
-    },
+    [`PUT ${place}/:webhook/avatar`]: (call) =>
+      receivePicture(service, call, { still: MB / 2, moving: 4 * MB }, (sent) =>
+        change(call, "update", ({ id, avatarRev }) => {
+          keepPicture(service, id, "face", sent);
+          return { avatarRev: nextRevision(service, avatarRev) };
+        }),
+      ),
 
     [`DELETE ${place}/:webhook/avatar`]: (call) =>
       change(call, "update", ({ id }) => {

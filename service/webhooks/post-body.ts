@@ -21,7 +21,10 @@ const words = (longest: number) =>
     v.pipe(
       v.string(),
       v.trim(),
-      v.check((text) => lengthOf(text) <= longest),
+      v.check(
+        (text) => lengthOf(text) <= longest,
+        `A text is too long: this one can have ${longest} characters.`,
+      ),
     ),
   );
 const address = v.pipe(
@@ -51,7 +54,10 @@ const box = v.pipe(
     const description = [shown.description, ...lines].filter(Boolean).join("\n\n");
     return { ...shown, ...(description && { description }) };
   }),
-  v.check(({ description = "" }) => lengthOf(description) <= EMBED_LIMITS.description),
+  v.check(
+    ({ description = "" }) => lengthOf(description) <= EMBED_LIMITS.description,
+    `The description and fields of a box are over ${EMBED_LIMITS.description} characters.`,
+  ),
 );
 type Box = v.InferOutput<typeof box>;
 

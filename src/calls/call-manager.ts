@@ -28,6 +28,8 @@ export class CallManager {
   /** This device began the call. */
   isOwn = false;
   isRejoining = false;
+  /** When this device was last known to be in the call. */
+  lastThere = 0;
   /** Whether the microphone was on when the user turned all sound off. */
   wasMicrophoneOn = false;
   /** The user's changes to microphone and camera, one after another. */
@@ -65,6 +67,7 @@ export class CallManager {
     this.dropSession();
     this.isOwn = false;
     this.isRejoining = false;
+    this.lastThere = Date.now();
     this.deviceChanges = new SerialChains();
     this.earlyNews = [];
     this.write(call);

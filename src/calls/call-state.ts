@@ -76,6 +76,17 @@ export function isInCall({ call }: { call: Pick<CallState, "phase"> }): boolean 
   return call.phase !== "idle" && call.phase !== "ended";
 }
 
+/** A call that only rings keeps nobody from another. */
+export function isTakingPart(state: { call: Pick<CallState, "phase"> }): boolean {
+  return isInCall(state) && state.call.phase !== "incoming";
+}
+
+/** Into a call that goes on, for who was away from it for so long that the others have seen them leave. */
+export interface WayBack extends Pick<CallState, "title" | "micOn" | "deafened"> {
+  callId: string;
+  conversationId: string;
+}
+
 export interface CallState {
   phase: CallPhase;
   callId: string | null;
@@ -132,6 +143,8 @@ export interface CallState {
   listenOnly: boolean;
   /** A moderator has muted the user, who can't change that. */
   silenced: boolean;
+  /** The user is asked whether to take it, once the end has been shown. */
+  wayBack: WayBack | null;
 }
 
 export const IDLE_CALL_STATE: CallState = {
@@ -178,4 +191,5 @@ export const IDLE_CALL_STATE: CallState = {
   watchStats: null,
   listenOnly: false,
   silenced: false,
+  wayBack: null,
 };

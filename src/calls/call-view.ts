@@ -16,6 +16,10 @@ export function setMinimized(engine: Engine, minimized: boolean): void {
   callManager(engine).patch({ minimized });
 }
 
+export function forgetWayBack(engine: Engine): void {
+  callManager(engine).patch({ wayBack: null });
+}
+
 /** Of a call that goes on, an error tells as little as a notice once it has been read. */
 export function dismissCallNotice(engine: Engine): void {
   callManager(engine).patch({ notice: null, error: null });

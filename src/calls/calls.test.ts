@@ -5,6 +5,7 @@ import { ApiError } from "../application/api/api";
 import { isAppBusy } from "../application/busy";
 import type { ReceivedControl } from "../application/engine/engine";
 import { resetPreferences, updatePreferences } from "../application/preferences/prefs";
+import { applyCallRecord } from "../application/state/state-changes";
 import { makeEngine, type TestEngine } from "../testing/engine";
 import { byId, makeConversation, makeUser } from "../testing/records";
 import { CALL_ERROR_TEXTS } from "./call-errors";
@@ -14,7 +15,7 @@ import { hangUp } from "./end-call";
 import { CALLS } from "./live-calls";
 import { pushToTalk, toggleCamera, toggleDeafen, toggleMicrophone } from "./own-media";
 import { toggleScreenShare, watchShare } from "./screen-shares";
-import { acceptCall, joinCall, startCall } from "./start-call";
+import { acceptCall, joinCall, returnToCall, startCall } from "./start-call";
 import { mediaRoom, supportCalls, TestSession } from "./testing/media-room";
 
 vi.mock("./media/create-call-media", async () => ({
@@ -541,19 +542,113 @@ test.each([
   },
 );
 
-test.each(["hangup", "joined_elsewhere", "removed"])(
-  "with the end that the service tells, %s, the call's key goes at once",
-  async (endReason) => {
-    const call = makeCall({ conversationId: "group", conversationType: "GROUP", endReason });
-    const engine = await makeCaller({ "POST /v1/calls": { call, media: PASS, joinedExisting: false } });
-    void startCall(engine, "group", false);
-    await phase(engine, "connected");
-    await soon(async () => expect(await engine.store.getValue("callKey")).toBeDefined());
-    await tell(engine, "ended", call);
-    expect(callManager(engine).keys.get("call")).toBeNull();
-    await soon(async () => expect(await engine.store.getValue("callKey")).toBeUndefined());
-  },
-);
+/** In a group's call that this device has begun. */
+async function makeHost(answers: Record<string, unknown> = {}) {
+  const call = makeCall({ conversationId: "group", conversationType: "GROUP", state: "ACTIVE" });
+  const engine = await makeCaller({
+    "POST /v1/calls": { call, media: PASS, joinedExisting: false },
+    "POST /v1/calls/*/join": { call, media: PASS },
+    "GET /v1/calls/*": { call },
+    ...answers,
+  });
+  engine.state.update((state) => applyCallRecord(state, call));
+  void startCall(engine, "group", false);
+  await phase(engine, "connected");
+  await soon(async () => expect(await engine.store.getValue("callKey")).toBeDefined());
+  return { engine, call, session: mediaRoom.last() };
+}
+
+test.each([
+  ["is over", { state: "ENDED", endReason: "hangup" }],
+  ["goes on without this person", { endReason: "removed" }],
+])("the key of a call that %s goes at once", async (_, change) => {
+  const { engine, call } = await makeHost();
+  await tell(engine, "ended", { ...call, ...change });
+  expect(callManager(engine).keys.get("call")).toBeNull();
+  await soon(async () => expect(await engine.store.getValue("callKey")).toBeUndefined());
+});
+
+test.each<[string, (host: Awaited<ReturnType<typeof makeHost>>) => unknown]>([
+  [
+    "goes on with another device",
+    ({ engine, call }) => tell(engine, "ended", { ...call, endReason: "joined_elsewhere" }),
+  ],
+  ["is taken out before hearing of that device", ({ session }) => session.lose("PARTICIPANT_REMOVED")],
+  ["hangs up", ({ engine }) => hangUp(engine)],
+  ["can't be reached any more", ({ session }) => session.lose("DUPLICATE_IDENTITY")],
+])("who has begun a group's call and %s still lets others in, and can come back", async (_, leave) => {
+  const host = await makeHost();
+  const { engine } = host;
+  const { key } = mediaRoom.last();
+  await leave(host);
+  expect(callOf(engine).phase).toBe("ended");
+  await CALLS.controls?.call_key_request?.(engine, {
+    payload: { type: "call_key_request", callId: "call" },
+    conversationId: "group",
+    senderUserId: "me",
+  } as ReceivedControl);
+  await soon(() => {
+    const answer = { type: "call_invite", callId: "call", video: false, e2eeKey: key };
+    expect(asked(engine, "POST /v2/messages").at(-1)?.body).toMatchObject({ payload: answer });
+  });
+  void joinCall(engine, "group", "call", false);
+  await phase(engine, "connected");
+  expect(mediaRoom.last().key).toBe(key);
+});
+
+test.each<[string, (session: TestSession) => unknown]>([
+  ["the connection turns out to be lost", (session) => session.lose(null)],
+  ["the media server has let this device go", (session) => session.lose("PARTICIPANT_REMOVED")],
+  ["the library finds its connection again by itself", () => {}],
+])("who slept through a minute of a call is asked before they are heard again: %s", async (_, wake) => {
+  const { engine, session } = await makeHost();
+  await toggleMicrophone(engine);
+  vi.setSystemTime(Date.now() + 62_000);
+  wake(session);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(callOf(engine)).toMatchObject({ phase: "ended", endReason: "lost" });
+  expect([session.isOver, asked(engine, "POST /v1/calls/call/join")]).toEqual([true, []]);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect([callOf(engine).phase, isAppBusy(), mediaRoom.sessions.length]).toEqual(["idle", false, 1]);
+
+  void returnToCall(engine);
+  await phase(engine, "connected");
+  expect(callOf(engine)).toMatchObject({ micOn: false, wayBack: null, title: "Trip" });
+  expect(mediaRoom.last()).toMatchObject({ key: session.key, wasHeard: false });
+});
+
+test("who falls asleep while the connection is sought doesn't come back by themselves, but after a nap they do", async () => {
+  const { engine, session } = await makeHost();
+  session.lose(null);
+  vi.setSystemTime(Date.now() + 30_000);
+  await vi.advanceTimersByTimeAsync(1000);
+  await phase(engine, "connected");
+  mediaRoom.last().lose(null);
+  vi.setSystemTime(Date.now() + 62_000);
+  await vi.advanceTimersByTimeAsync(7000);
+  expect(asked(engine, "POST /v1/calls/call/join")).toHaveLength(1);
+  expect(callOf(engine)).toMatchObject({ phase: "idle", wayBack: { callId: "call" } });
+});
+
+test("a lost connection takes no call back from the user's other device", async () => {
+  const participants = [{ userId: "me", deviceId: "phone" }];
+  const { engine, call, session } = await makeHost();
+  engine.answers["GET /v1/calls/*"] = { call: { ...call, participants } };
+  session.lose(null);
+  await vi.advanceTimersByTimeAsync(1000);
+  await soon(() => expect(callOf(engine)).toMatchObject({ phase: "ended", endReason: "joined_elsewhere" }));
+  expect(asked(engine, "POST /v1/calls/call/join")).toEqual([]);
+});
+
+test("who joins another call while one rings is busy for its caller", async () => {
+  const call = makeCall({ id: "lounge", conversationId: "room", voiceRoom: true });
+  const engine = await makeCaller({ "POST /v1/calls": { call, media: PASS } });
+  await tell(engine, "ring", makeCall({ createdBy: "anna" }));
+  void startCall(engine, "room", false);
+  await phase(engine, "connected");
+  expect(callOf(engine).callId).toBe("lounge");
+  expect(asked(engine, "POST /v1/calls/call/decline")[0]?.body).toEqual({ reason: "busy" });
+});
 
 test("with the account the call stops", async () => {
   const { engine, session } = await makeTalker();

@@ -1,7 +1,8 @@
 /** The microphone and speaker that the user has chosen for good. A call that goes on takes them at once. */
 import type { Engine } from "../application/engine/engine";
 import { updatePreferences } from "../application/preferences/prefs";
-import { isInCall } from "./call-state";
+import { isTakingPart } from "./call-state";
+import { SYSTEM_DEFAULT } from "./devices";
 import { applyOutput, switchCallDevice } from "./own-media";
 
 /** Null is the system's default. */
@@ -9,9 +10,9 @@ export type ChooseDevice = (engine: Engine, deviceId: string | null) => void;
 
 export const chooseMicrophone: ChooseDevice = (engine, microphoneId) => {
   updatePreferences({ microphoneId });
-  const { call } = engine.state.get();
-  if (!microphoneId || !isInCall({ call }) || call.phase === "incoming" || call.listenOnly) return;
-  void switchCallDevice(engine, "audioinput", microphoneId).then((isDone) => {
+  const state = engine.state.get();
+  if (!isTakingPart(state) || state.call.listenOnly) return;
+  void switchCallDevice(engine, "audioinput", microphoneId ?? SYSTEM_DEFAULT).then((isDone) => {
     if (!isDone) engine.notice("error", "Couldn't switch to that microphone.");
   });
 };

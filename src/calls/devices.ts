@@ -1,6 +1,9 @@
 /** Microphones, cameras and speakers: how they are opened, listed, and why one can't be had. */
 import type { DeviceIssue } from "./call-state";
 
+/** The browser's name for whichever the system has chosen. */
+export const SYSTEM_DEFAULT = "default";
+
 export interface MicrophoneOptions {
   noiseReduction: boolean;
   echoCancellation?: boolean;
@@ -44,7 +47,7 @@ export async function listCallDevices(
 }
 
 /** The system's other names for one of the rest, and what browsers say before they may tell more. */
-const NO_DEVICES = ["default", "communications", ""];
+const NO_DEVICES = [SYSTEM_DEFAULT, "communications", ""];
 
 /** For a choice that lasts, beside "System default". */
 export async function listAudioDevices(kind: "audioinput" | "audiooutput") {

@@ -7,7 +7,6 @@ import { CALL_ERROR_TEXTS, CallFailedError } from "./call-errors";
 import { type CallManager, callManager } from "./call-manager";
 import { type CallState, IDLE_CALL_STATE } from "./call-state";
 import { loadGoingCalls } from "./going-calls";
-import { forgetCallKey } from "./keys/kept-call-key";
 
 const ENDED_SHOWS_MS = 1500;
 const FAILURE_SHOWS_MS = 4000;
@@ -25,6 +24,14 @@ export function declineCall(engine: Engine): void {
   finishCall(calls, "declined");
 }
 
+/** For whoever goes into another call while one rings: to its caller they are busy. */
+export function passOver(calls: CallManager): void {
+  const { phase, callId, isGroup } = calls.call;
+  if (phase !== "incoming") return;
+  if (callId && !isGroup) void tellService(calls.engine, callId, "decline", { reason: "busy" });
+  finishCall(calls, "busy");
+}
+
 /** With `tell` the service hears of it from here; otherwise it knows already. */
 export function finishCall(calls: CallManager, endReason: string, { tell = false } = {}): void {
   if (calls.isFree) return;
@@ -34,10 +41,7 @@ export function finishCall(calls: CallManager, endReason: string, { tell = false
     calls.begin(IDLE_CALL_STATE);
     return;
   }
-  const way = tell ? wayOut(calls) : "end";
-  if (callId && tell) void quitCall(calls.engine, callId, way);
-  // Who comes back to a call that goes on needs it again.
-  if (callId && way === "end") void forgetCallKey(calls, callId);
+  if (callId && tell) void quitCall(calls.engine, callId, wayOut(calls));
   showEnd(calls, { endReason }, ENDED_SHOWS_MS);
 }
 
@@ -47,7 +51,6 @@ export function failCall(calls: CallManager, turn: AbortSignal, error: unknown):
   const { callId, isGroup } = calls.call;
   const way = calls.isOwn && !isGroup ? "end" : "leave";
   if (callId) void quitCall(calls.engine, callId, way);
-  if (callId && calls.isOwn) void forgetCallKey(calls, callId);
   const message = error instanceof CallFailedError ? error.message : CALL_ERROR_TEXTS.forApi(error);
   showEnd(calls, { endReason: "error", error: message }, FAILURE_SHOWS_MS);
   // Only the answer may have been lost: then the others ring, and this device is to leave.
@@ -68,7 +71,9 @@ function showEnd(calls: CallManager, end: Partial<CallState>, shownFor: number):
     peerReconnecting: false,
     ...end,
   });
-  calls.later("reset", shownFor, () => calls.begin(IDLE_CALL_STATE));
+  calls.later("reset", shownFor, () => {
+    calls.begin({ ...IDLE_CALL_STATE, wayBack: calls.call.wayBack });
+  });
 }
 
 /** The page goes away, and with it this device's part in the call. */

@@ -12,6 +12,12 @@ import { callManager } from "./call-manager";
 /** What the service has told of single calls: an answer that was on its way meanwhile is older. */
 export const callChanges = engineMemory(() => new RecordChanges());
 
+/** The user is in it with another device. */
+export function isInElsewhere({ device }: Engine, { participants = [] }: CallRecord): boolean {
+  const { userId, deviceId } = device;
+  return participants.some((other) => other.userId === userId && other.deviceId !== deviceId);
+}
+
 /** Never fails: without an answer the lists stay as they are. */
 export async function loadGoingCalls(engine: Engine): Promise<readonly CallRecord[]> {
   const began = performance.now();

@@ -22,6 +22,8 @@ test("the key talks while it is held, but a letter that is written doesn't", asy
     vi.mocked(pushToTalk).mockClear();
     return calls;
   };
+  // Nobody who has just chosen it, or changed it, is heard before they hold it.
+  expect(told()).toEqual([false]);
   const field = document.querySelector("input") ?? document.body;
   press("keydown", "KeyV");
   press("keydown", "KeyB");
@@ -34,7 +36,7 @@ test("the key talks while it is held, but a letter that is written doesn't", asy
   expect(told()).toEqual([true, false]);
 
   updatePreferences({ pttKey: "ControlRight" });
-  await vi.waitFor(() => expect(told()).toEqual([false]));
+  await vi.waitFor(() => expect(told()).toEqual([false, false]));
   press("keydown", "ControlRight", field);
   expect(told()).toEqual([true]);
   resetPreferences();

@@ -16,6 +16,8 @@ export function usePushToTalkKey(): void {
     const ending = new AbortController();
     const { signal } = ending;
     const release = () => void pushToTalk(engine, false);
+    // Whoever chooses the key in the middle of a call isn't heard until it is held.
+    release();
     const isLetter = !TYPING_SAFE_KEY_PATTERN.test(pttKey);
     const press = (event: KeyboardEvent) => {
       if (event.code !== pttKey || (isLetter && (isChord(event) || isEditableTarget(event.target)))) return;

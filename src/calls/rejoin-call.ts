@@ -4,9 +4,12 @@ import { fetchCall, postJoin } from "./call-api";
 import { type CallManager, pause } from "./call-manager";
 import { connectSession, enterCall, prepareDevices } from "./connect-call";
 import { finishCall } from "./end-call";
+import { isInElsewhere } from "./going-calls";
 import { openSession } from "./live-session";
 
+/** After that the others see this device leave. */
 const REJOIN_WINDOW_MS = 45_000;
+const LOOK_EVERY_MS = 1000;
 const WAITS_MS = [1000, 2000, 4000];
 const LATER_WAITS_MS = 6000;
 
@@ -23,9 +26,34 @@ const PASSING_REASONS: readonly (string | null)[] = [
   "MIGRATION",
 ];
 
+/**
+ * For as long as the call lasts. Nothing runs while the computer sleeps, and the media library looks for a lost connection
+ * by itself at first: whichever it was, nobody is heard or seen again without being asked.
+ */
+export function watchPresence(calls: CallManager): void {
+  const look = setInterval(() => {
+    if (isAwayTooLong(calls)) leaveBehind(calls);
+    else if (calls.call.phase !== "reconnecting") calls.lastThere = Date.now();
+  }, LOOK_EVERY_MS);
+  calls.turn.addEventListener("abort", () => clearInterval(look), { once: true });
+}
+
+function isAwayTooLong({ lastThere }: CallManager): boolean {
+  return Date.now() - lastThere > REJOIN_WINDOW_MS;
+}
+
+/** Only the others of a group go on talking. */
+function leaveBehind(calls: CallManager): void {
+  const { callId, conversationId, title, micOn, deafened, isGroup } = calls.call;
+  finishCall(calls, "lost", { tell: true });
+  if (!isGroup || !callId || !conversationId) return;
+  calls.patch({ wayBack: { callId, conversationId, title, micOn, deafened } });
+}
+
 export function connectionLost(calls: CallManager, reason: string | null): void {
   if (calls.isFree || calls.isRejoining) return;
-  if (PASSING_REASONS.includes(reason)) void rejoinCall(calls);
+  if (isAwayTooLong(calls)) leaveBehind(calls);
+  else if (PASSING_REASONS.includes(reason)) void rejoinCall(calls);
   else if (reason === "PARTICIPANT_REMOVED") finishCall(calls, "removed");
   else finishCall(calls, "disconnected", { tell: true });
 }
@@ -42,16 +70,15 @@ async function rejoinCall(calls: CallManager): Promise<void> {
   calls.cancel("peer");
   calls.patch({ phase: "reconnecting", latencyMs: null, peerReconnecting: false });
   calls.dropSession();
-  const deadline = Date.now() + REJOIN_WINDOW_MS;
   try {
-    for (let attempt = 0; Date.now() < deadline; attempt++) {
+    for (let attempt = 0; ; attempt++) {
       await pause(WAITS_MS[attempt] ?? LATER_WAITS_MS, turn);
+      if (isAwayTooLong(calls)) return leaveBehind(calls);
       if (await tryToRejoin(calls, callId, key)) {
         calls.isRejoining = false;
         return;
       }
     }
-    finishCall(calls, "lost", { tell: true });
   } catch (error) {
     if (turn.aborted) return;
     console.error("A call couldn't be joined again", error);
@@ -63,6 +90,10 @@ async function rejoinCall(calls: CallManager): Promise<void> {
 async function tryToRejoin(calls: CallManager, callId: string, key: string): Promise<boolean> {
   const { turn, engine } = calls;
   try {
+    const call = await fetchCall(engine, callId);
+    // Nobody told this device while it was away, and it would take the call from the other one.
+    if (call && isInElsewhere(engine, call) && !turn.aborted) finishCall(calls, "joined_elsewhere");
+    turn.throwIfAborted();
     const { media } = await enterCall(calls, postJoin(engine, callId));
     const session = openSession(calls, (reason) => connectionLost(calls, reason));
     await prepareDevices(calls, session, calls.call.cameraOn);

@@ -10,7 +10,7 @@ import { type CallManager, callManager } from "./call-manager";
 import { IDLE_CALL_STATE } from "./call-state";
 import { isCallSupported } from "./call-support";
 import { finishCall } from "./end-call";
-import { loadGoingCalls } from "./going-calls";
+import { isInElsewhere, loadGoingCalls } from "./going-calls";
 import { forgetCallKey } from "./keys/kept-call-key";
 import { setMicrophone } from "./own-media";
 
@@ -29,7 +29,8 @@ const EVENTS: Readonly<Record<string, CallEvent>> = {
     else if (calls.call.callId === call.id && reason === "joined_elsewhere") {
       calls.patch({ endReason: reason });
     }
-    void forgetCallKey(calls, call.id);
+    // Who has begun it and goes on with another device is still the one who lets the others in, and may come back.
+    if (call.state === "ENDED" || reason === "removed") void forgetCallKey(calls, call.id);
   },
   dismissed(calls, call) {
     if (isRinging(calls, call)) finishCall(calls, "answered elsewhere");
@@ -43,7 +44,7 @@ const EVENTS: Readonly<Record<string, CallEvent>> = {
   },
   updated(calls, call) {
     if (!isRinging(calls, call)) return;
-    if (isAnsweredElsewhere(calls, call)) finishCall(calls, "answered elsewhere");
+    if (isInElsewhere(calls.engine, call)) finishCall(calls, "answered elsewhere");
     else if (call.state === "ACTIVE" && calls.call.isGroup) calls.ringtone.stop();
   },
   moderated(calls, call, { action }) {
@@ -79,11 +80,6 @@ function isBeingStarted({ isFree, call }: CallManager, { conversationId }: CallR
 
 function isRinging(calls: CallManager, call: CallRecord): boolean {
   return isCurrent(calls, call) && calls.call.phase === "incoming";
-}
-
-function isAnsweredElsewhere({ engine }: CallManager, { participants = [] }: CallRecord): boolean {
-  const { userId, deviceId } = engine.device;
-  return participants.some((other) => other.userId === userId && other.deviceId !== deviceId);
 }
 
 function nameIn(from: unknown): string | null {

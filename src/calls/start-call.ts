@@ -8,14 +8,16 @@ import type { CallSession } from "./call-session";
 import { type CallState, IDLE_CALL_STATE } from "./call-state";
 import { isCallSupported } from "./call-support";
 import { connectCall, enterCall, prepareDevices } from "./connect-call";
-import { failCall } from "./end-call";
+import { failCall, passOver } from "./end-call";
 import { distributeKey, waitForKey } from "./keys/key-exchange";
 import { openSession } from "./live-session";
-import { connectionLost } from "./rejoin-call";
+import { connectionLost, watchPresence } from "./rejoin-call";
 
 /** Rings the others, or enters a voice room. */
 export async function startCall(engine: Engine, conversationId: string, video: boolean): Promise<void> {
   const calls = callManager(engine);
+  if (isRingingFrom(calls, conversationId)) return await acceptCall(engine, video);
+  passOver(calls);
   if (!calls.isFree) return;
   const place = describeConversation(engine, conversationId);
   const phase = place.voiceRoom ? "connecting" : "outgoing";
@@ -50,10 +52,26 @@ export async function joinCall(
   video: boolean,
 ): Promise<void> {
   const calls = callManager(engine);
-  if (!calls.isFree || !isCallSupported()) return;
+  if (!isCallSupported()) return;
+  if (isRingingFrom(calls, conversationId)) return await acceptCall(engine, video);
+  passOver(calls);
+  if (!calls.isFree) return;
   calls.handled.set(callId, true);
   const place = describeConversation(engine, conversationId);
   await answerCall(calls, { ...IDLE_CALL_STATE, ...place, conversationId, callId, video }, video);
+}
+
+function isRingingFrom({ call }: CallManager, conversationId: string): boolean {
+  return call.phase === "incoming" && call.conversationId === conversationId;
+}
+
+/** The microphone and the sound are as they were: whoever comes back muted isn't heard. */
+export async function returnToCall(engine: Engine): Promise<void> {
+  const calls = callManager(engine);
+  const { wayBack } = calls.call;
+  if (!wayBack || !calls.isFree) return;
+  const place = describeConversation(engine, wayBack.conversationId);
+  await answerCall(calls, { ...IDLE_CALL_STATE, ...wayBack, ...place }, false);
 }
 
 export async function acceptCall(engine: Engine, video?: boolean): Promise<void> {
@@ -82,6 +100,7 @@ async function runCall(
   run: (session: CallSession) => Promise<void>,
 ): Promise<void> {
   const turn = calls.begin(call);
+  watchPresence(calls);
   try {
     if (!isCallSupported()) throw new CallFailedError(CALL_ERROR_TEXTS.UNSUPPORTED);
     await run(openSession(calls, (reason) => connectionLost(calls, reason)));

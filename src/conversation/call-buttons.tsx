@@ -2,7 +2,7 @@
 import { Phone, Video } from "lucide-react";
 import type { Conversation } from "../../contract/conversations/conversation-records";
 import { useAppState, useEngine } from "../application/state/engine-context";
-import { isInCall } from "../calls/call-state";
+import { isTakingPart } from "../calls/call-state";
 import { isCallSupported } from "../calls/call-support";
 import { startCall } from "../calls/start-call";
 
@@ -39,8 +39,11 @@ export function CallButtons({ conversation }: { conversation: Conversation }) {
   const engine = useEngine();
   const { id, archived, canPost } = conversation;
   const serverCalling = useAppState((state) => state.server?.calling ?? false);
-  const busy = useAppState(isInCall);
-  const running = useAppState((state) => id in state.calls);
+  const busy = useAppState(isTakingPart);
+  // Whoever calls back while it rings answers.
+  const running = useAppState(
+    ({ call, calls }) => id in calls && !(call.phase === "incoming" && call.conversationId === id),
+  );
   const supported = isCallSupported();
   const hindrance = callHindrance({ serverCalling, supported, archived, canPost, busy, running });
   const start = (video: boolean) => {

@@ -6,7 +6,7 @@ import { otherDmMember } from "../application/lists/conversation-names";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import type { AppState } from "../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../application/state/engine-context";
-import { isInCall } from "../calls/call-state";
+import { isInCall, isTakingPart } from "../calls/call-state";
 import { isCallSupported } from "../calls/call-support";
 import { joinCall } from "../calls/start-call";
 import { formatTimeAgo, formatTimeUntil, inText } from "../i18n/dates";
@@ -171,5 +171,5 @@ function JoinButton({
 function joinHindrance(state: AppState) {
   if (!state.server?.calling) return "call_why_server";
   if (!isCallSupported()) return "call_why_browser";
-  return isInCall(state) ? "call_why_busy" : null;
+  return isTakingPart(state) ? "call_why_busy" : null;
 }

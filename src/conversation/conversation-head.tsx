@@ -101,13 +101,13 @@ function TitleLine({ conversation, children }: TitleLineProps) {
 }
 
 function ChannelTitle({ conversation, title }: { conversation: Conversation; title: string }) {
-  const { id, orgId, kind, voice, format, topic } = conversation;
+  const { id, orgId, topic } = conversation;
   const isRules = useAppState(
     ({ orgs }) => orgs.find((org) => org.id === orgId)?.rulesChannel?.channelId === id,
   );
   return (
     <>
-      <ChannelKindIcon kind={kind} voice={voice} format={format} rules={isRules} size={18} />
+      <ChannelKindIcon {...conversation} rules={isRules} size={18} />
       <TitleLine conversation={conversation}>{title}</TitleLine>
       {topic && (
         <span className="conversation-head-topic" dir="auto">

@@ -170,7 +170,7 @@ function Timeline({ conversation, route, title, rights, onReply }: TimelineProps
 
 function Start({ conversation, route, title }: PlaceProps & { title: string }) {
   const { userId } = useEngine().device;
-  const { id, type, kind, topic, photoRev, canManage } = conversation;
+  const { id, type, kind, closed, topic, photoRev, canManage } = conversation;
   const member = otherDmMember(conversation, userId);
   const user = useAppState((state) => (member ? (state.users[member.id] ?? member) : null));
   const color = user?.avatarColor ?? stringHash(id);
@@ -187,6 +187,7 @@ function Start({ conversation, route, title }: PlaceProps & { title: string }) {
     <ConversationStart
       type={type}
       kind={kind}
+      closed={closed}
       topic={topic}
       title={title}
       color={color}

@@ -47,3 +47,14 @@ test("a forum lists its posts, opens their threads, and counts as read", async (
   await userEvent.click(screen.getByRole("button", { name: /Basil.*1 reply/s }));
   expect(location.pathname).toContain("/c1/thread/1");
 });
+
+test.each([true, false])("an empty forum names New post only where that button is: %s", async (canPost) => {
+  const forum = makeConversation("c1", { type: "CHANNEL", orgId: "o1", format: "forum", canPost });
+  const messages = { c1: { items: [], hasMore: false, historyReady: true } };
+  await renderSignedIn(<ForumView conversation={forum} section="home" />, {
+    state: { conversations: byId(forum), messages },
+  });
+  const title = await screen.findByText(/^No posts yet\./);
+  const isNamed = title.textContent?.includes("New post");
+  expect([isNamed, screen.queryByRole("button", { name: "New post" }) !== null]).toEqual([canPost, canPost]);
+});

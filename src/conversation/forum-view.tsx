@@ -98,7 +98,13 @@ export function ForumView({ conversation, section }: ForumViewProps) {
           </fieldset>
         )}
         {shown ? (
-          <Posts posts={shown} orgId={orgId} tags={forumTags} isFiltered={isFiltered} onOpen={open} />
+          <Posts
+            posts={shown}
+            orgId={orgId}
+            tags={forumTags}
+            nothing={nothingText(isFiltered, postNow)}
+            onOpen={open}
+          />
         ) : (
           <SkeletonRows of="people" />
         )}
@@ -179,15 +185,21 @@ function Guidelines({ text }: { text: string }) {
   );
 }
 
+function nothingText(isFiltered: boolean, mayPost: boolean): string {
+  if (isFiltered) return "No posts match.";
+  return mayPost ? "No posts yet. Start one with New post." : "No posts yet.";
+}
+
 interface PostsProps {
   posts: readonly ForumPost[];
   orgId: string | null;
   tags: readonly ForumTag[];
-  isFiltered: boolean;
+  /** Said in place of no posts. */
+  nothing: string;
   onOpen: (postId: string) => void;
 }
 
-function Posts({ posts, orgId, tags, isFiltered, onOpen }: PostsProps) {
+function Posts({ posts, orgId, tags, nothing, onOpen }: PostsProps) {
   const now = useMinutes();
   const card = useCallback(
     (post: ForumPost) => (
@@ -196,12 +208,7 @@ function Posts({ posts, orgId, tags, isFiltered, onOpen }: PostsProps) {
     [orgId, tags, now, onOpen],
   );
   if (posts.length === 0) {
-    return (
-      <EmptyState
-        picture={<MascotArt pose="hello" size={120} />}
-        title={isFiltered ? "No posts match." : "No posts yet. Start one with New post."}
-      />
-    );
+    return <EmptyState picture={<MascotArt pose="hello" size={120} />} title={nothing} />;
   }
   return (
     <div className="forum-view-posts">

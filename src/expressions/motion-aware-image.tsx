@@ -11,10 +11,13 @@ interface MotionAwareImageProps {
   className?: string;
   style?: CSSProperties;
   title?: string;
+  /** Also for who doesn't mind other things that move. */
+  still?: boolean;
 }
 
-export function MotionAwareImage(props: MotionAwareImageProps) {
-  if (useReducedMotion()) return <StillImage key={props.src} {...props} />;
+export function MotionAwareImage({ still = false, ...props }: MotionAwareImageProps) {
+  const isReduced = useReducedMotion();
+  if (isReduced || still) return <StillImage key={props.src} {...props} />;
   const { alt, ...image } = props;
   return <img {...image} alt={alt} draggable={false} />;
 }

@@ -8,6 +8,7 @@ import { type DesktopSettingsPart, onDesktopSettings } from "../application/navi
 import { afterAsking } from "../application/navigation/leaving";
 import { capturePendingLinks } from "../application/navigation/pending-links";
 import { announceRoute, installLinkInterception, navigatePath } from "../application/navigation/routes";
+import { openNotice } from "../application/notifications/open-notice";
 import { setPerformanceMode } from "../application/preferences/performance";
 import { applyAppearance, getPreferences } from "../application/preferences/prefs";
 import { listenForInstallPrompt } from "../application/start/install-prompt";
@@ -130,7 +131,11 @@ async function prepare(desktop: VantroDesktop, onState: (state: DesktopState) =>
 /** The host asks for a page, or tells that the computer woke up, which brings the network back. */
 function followHost(target: string): void {
   if (target === "__resume") window.dispatchEvent(new Event("online"));
-  if (target.startsWith("/")) afterAsking(() => openTarget(target))();
+  if (!target.startsWith("/")) return;
+  const { pathname, searchParams } = new URL(target, window.location.origin);
+  const database = searchParams.get("account");
+  if (database === null) afterAsking(() => openTarget(target))();
+  else openNotice({ href: pathname, database });
 }
 
 function openTarget(path: string): void {

@@ -81,7 +81,7 @@ async function showAgain(engine: Engine): Promise<void> {
 /** Whoever was blocked while this device was away is found out about when it is back. */
 function follow(engine: Engine): void {
   void memory(engine)
-    .load.again()
+    .load.told()
     .catch(() => {});
 }
 

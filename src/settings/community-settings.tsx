@@ -3,8 +3,8 @@ import { ArrowLeft } from "lucide-react";
 import { useRef } from "react";
 import { navigateTo, type Route } from "../application/navigation/routes";
 import type { ScreenProps } from "../application/navigation/screens";
-import { useShellDialogs } from "../application/navigation/shell-dialogs";
-import { useAppState, useCommunityChannelsEnabled } from "../application/state/engine-context";
+import { type KeptText, useShellDialogs } from "../application/navigation/shell-dialogs";
+import { useAppState, useCommunityChannelsEnabled, useEngine } from "../application/state/engine-context";
 import { EmptyState, FailedState } from "../application/ui/empty-state";
 import { useMediaQuery } from "../application/ui/media-query";
 import { MascotArt } from "../application/ui/pictures/mascot-art";
@@ -14,6 +14,7 @@ import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
 import { useOrgDetail } from "../community/permissions/access";
 import { useText } from "../i18n/text";
 import { COMMUNITY_SETTINGS_PAGES, settingsPages } from "./community-pages";
+import { KeptWords } from "./kept-words";
 import { groupPages, isOffered, NavGroups, NavRow, type PageGroup } from "./settings-nav";
 import { usePageTop } from "./use-page-top";
 import "./settings-view.css";
@@ -24,6 +25,8 @@ const openPage = (workspacePage: PageKey) => navigateTo({ section: "workspace", 
 const leave = () => navigateTo({ section: "home" });
 
 export default function CommunitySettings({ route, community }: ScreenProps) {
+  const engine = useEngine();
+  const dialogs = useShellDialogs();
   const text = useText();
   const { detail, error, reload } = useOrgDetail(community?.id ?? null);
   const features = useAppState(({ server }) => server?.features) ?? [];
@@ -53,6 +56,11 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
     // Whoever loses the right to a page has it begin anew, and is told so by the service.
     const key = `${community.id} ${current.key} ${pages.includes(current)}`;
     return <current.Page key={key} title={current.label} detail={detail} />;
+  };
+  const rights = JSON.stringify(detail?.permissions);
+  const keepFromLost = (words: readonly KeptText[]) => {
+    const isIn = engine.state.get().orgs.some(({ id }) => id === community.id);
+    if (!isIn && words.length > 0) dialogs.open({ kind: "keptWords", community: name, words });
   };
   return (
     <section
@@ -84,7 +92,14 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
         tabIndex={0}
       >
         <PageChoice name={name} groups={groups} current={current?.key} />
-        {body()}
+        <KeptWords place={`${community.id} ${current?.key}`} rights={rights} onLeave={keepFromLost}>
+          {(left) => (
+            <>
+              {left}
+              {body()}
+            </>
+          )}
+        </KeptWords>
       </section>
     </section>
   );

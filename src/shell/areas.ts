@@ -22,6 +22,7 @@ import { RECENT_SEARCHES } from "../application/lists/recent-searches";
 import { MEETINGS } from "../application/meetings/meeting-notices";
 import { OWN_PLACES } from "../application/navigation/community-places";
 import { CHIME_AREA } from "../application/notifications/chime";
+import { CLICKED_NOTICES } from "../application/notifications/open-notice";
 import { PUSH } from "../application/notifications/push";
 import { PREFERENCES } from "../application/preferences/workspace-prefs-sync";
 import { REMINDERS } from "../application/reminders/live-reminders";
@@ -54,6 +55,7 @@ export const AREAS: readonly EngineArea[] = [
   MEETINGS,
   CHIME_AREA,
   PUSH,
+  CLICKED_NOTICES,
   HISTORY,
   FIRST_KEY_BACKUP,
   PREFERENCES,

@@ -30,6 +30,7 @@ const CreateCommunityDialog = lazyDialog(() => import("../discovery/create-commu
 const JoinCommunityDialog = lazyDialog(() => import("../discovery/join-community-dialog"));
 const TemplateDialog = lazyDialog(() => import("../discovery/template-dialog"));
 const BrowseChannelsDialog = lazyDialog(() => import("../discovery/browse-channels-dialog"));
+const KeptWordsDialog = lazyDialog(() => import("../settings/kept-words-dialog"));
 const InviteFriendsDialog = lazyDialog(() => import("../community/invitations/invite-friends-dialog"));
 
 const DIALOGS: DialogTable = {
@@ -49,6 +50,9 @@ const DIALOGS: DialogTable = {
   ),
   joinWorkspace: ({ code }, { onClose }) => <JoinCommunityDialog code={code} onClose={onClose} />,
   template: ({ code }, { onClose }) => <TemplateDialog code={code} onClose={onClose} />,
+  keptWords: ({ community, words }, { onClose }) => (
+    <KeptWordsDialog community={community} words={words} onClose={onClose} />
+  ),
   addMembers: ({ orgId = null }, place) => {
     const id = orgId ?? place.orgId;
     return id && <InviteFriendsDialog orgId={id} onClose={place.onClose} />;

@@ -154,7 +154,7 @@ async function loadAhead(): Promise<void> {
 /** Its screens load with the first one. */
 function Call() {
   const engine = useEngine();
-  const isThere = useAppState(({ call }) => call.phase !== "idle");
+  const isThere = useAppState(({ call }) => call.phase !== "idle" || call.wayBack !== null);
   return isThere && <CallOverlay onClose={() => hangUp(engine)} />;
 }
 

@@ -5,7 +5,7 @@ import { navigateTo } from "../application/navigation/routes";
 import { getPreferences, updatePreferences, usePreferences } from "../application/preferences/prefs";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { AnchoredMenu, type MenuGroup, menuChoices, useMenuAnchor } from "../application/ui/menus/menu";
-import { isInCall } from "../calls/call-state";
+import { isTakingPart } from "../calls/call-state";
 import { type ChooseDevice, chooseMicrophone, chooseSpeaker } from "../calls/chosen-devices";
 import { listAudioDevices } from "../calls/devices";
 import { toggleDeafen, toggleMicrophone } from "../calls/own-media";
@@ -14,7 +14,7 @@ import "./voice-controls.css";
 
 /** One that only rings has nothing to mute yet: what is chosen then holds when it is answered. */
 function useIsTalking(): boolean {
-  return useAppState((state) => isInCall(state) && state.call.phase !== "incoming");
+  return useAppState(isTakingPart);
 }
 
 export function MuteControl() {

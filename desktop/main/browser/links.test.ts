@@ -1,10 +1,11 @@
 import { dialog, shell } from "electron";
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { ORIGIN } from "../../../contract/deployment";
 import { PUSHES } from "../../shared/channels";
 import { testHost } from "../../testing/host";
 import { deepLink, external } from "./links";
 
-beforeEach(() => vi.clearAllMocks());
+beforeEach(() => vi.resetAllMocks());
 
 const answer = (response: number) =>
   vi.mocked(dialog.showMessageBox).mockResolvedValueOnce({ response, checkboxChecked: false });
@@ -44,6 +45,22 @@ describe("external", () => {
         cancelId: 0,
       }),
     );
+  });
+
+  it.each([
+    ["http://localhost:3000/back?code=c", true],
+    ["https://seeds.test:8443/back?code=c", true],
+    ["http://localhost:3000/admin?code=c", false],
+    ["http://localhost:3001/back", false],
+    ["http://ada@localhost:3000/back", false],
+  ])("leads from the sign-in to an app back to that app alone: %s", async (address, isOpened) => {
+    const host = testHost();
+    const app = address.startsWith("https:") ? "https://seeds.test:8443/back" : "http://localhost:3000/back";
+    await host.main?.loadURL(`${ORIGIN}/oauth/authorize?redirect_uri=${encodeURIComponent(app)}`);
+    answer(1);
+    const opening = external(host, address);
+    await (isOpened ? opening : expect(opening).rejects.toThrow("Only valid HTTPS links"));
+    expect(vi.mocked(shell.openExternal).mock.calls).toEqual(isOpened ? [[address]] : []);
   });
 
   it("refuses what is no plain web address, or has no window to ask from", async () => {

@@ -1,14 +1,14 @@
 /** Links across the app's border: out to the user's browser, and in through the `vantro` scheme. */
 import { dialog, shell } from "electron";
 import { ORIGIN, OWN_WEB_HOSTS } from "../../../contract/deployment";
-import { externalUrl, parseDeepLink } from "../../shared/links";
+import { addressBack, externalUrl, parseDeepLink } from "../../shared/links";
 import { navigate } from "../foreground";
 import type { Host } from "../host";
 import { settleDiscord, settleSocial, standInFor } from "./browser-sign-in";
 
 /** Opens a link in the user's browser, after a question when it leads away from the service's own pages. */
 export async function external(host: Host, raw: unknown): Promise<void> {
-  const url = externalUrl(raw);
+  const url = externalUrl(raw) ?? addressBack(host.main?.webContents.getURL() ?? "", raw);
   if (!url || !host.main) throw new Error("Only valid HTTPS links can open outside Vantro.");
   const { hostname, origin, pathname } = new URL(url);
   if (!OWN_WEB_HOSTS.includes(hostname)) {

@@ -22,23 +22,28 @@ const PendingSocialFlow = v.object({
 type PendingSocialFlow = v.InferOutput<typeof PendingSocialFlow>;
 
 export class SocialFlowStore {
-  #flow: PendingSocialFlow | null = null;
+  /** Undefined until it is first needed: the storage that opens it may come later than the app. */
+  #known: PendingSocialFlow | null | undefined;
   /** The page has taken the receipt. */
   #leased = false;
 
   constructor(
     private readonly path: string,
     private readonly seal: (text: string) => string,
-    open: (sealed: string) => string,
+    private readonly open: (sealed: string) => string,
     private readonly now: () => number = Date.now,
-  ) {
+  ) {}
+
+  get #flow(): PendingSocialFlow | null {
+    if (this.#known !== undefined) return this.#known;
     try {
-      const sealed = readFileSync(path, "utf8");
+      const sealed = readFileSync(this.path, "utf8");
       if (sealed.length > SEALED_LENGTH_LIMIT) throw new Error("Oversized pending sign-in");
-      this.#flow = this.#check(JSON.parse(open(sealed)));
+      this.#known = this.#check(JSON.parse(this.open(sealed)));
     } catch {
       this.clear();
     }
+    return this.#known ?? null;
   }
 
   /** Keeps a new sign-in in place of the former one. */
@@ -75,7 +80,7 @@ export class SocialFlowStore {
   /** Drops the kept sign-in; with an id, only when it is that one. */
   clear(id?: string): void {
     if (id !== undefined && id !== this.#flow?.id) return;
-    this.#flow = null;
+    this.#known = null;
     this.#leased = false;
     for (const path of [this.path, `${this.path}.tmp`]) {
       try {
@@ -97,6 +102,6 @@ export class SocialFlowStore {
 
   #keep(flow: PendingSocialFlow): void {
     replacePrivateFile(this.path, this.seal(JSON.stringify(flow)));
-    this.#flow = flow;
+    this.#known = flow;
   }
 }

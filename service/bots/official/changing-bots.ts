@@ -76,6 +76,7 @@ function checkAvailable(service: Service, key: OfficialBot): void {
   throw new ApiFailure(409, "official_bot_unavailable", message);
 }
 
+/** Writes it down, and tells whoever looks at the bots. */
 export function noteChange(
   service: Service,
   { org, userId }: Standing,
@@ -83,6 +84,8 @@ export function noteChange(
   what: string,
 ): void {
   log(service, org.id, userId, { action: "org.bot", detail: `${CATALOGUE[key].name} · ${what}` });
+  // Somebody else may be setting it up as well.
+  announceOrg(service, org.id);
 }
 
 function saveSettings(service: Service, standing: Standing, key: OfficialBot, changes: object): void {
@@ -96,7 +99,6 @@ function saveSettings(service: Service, standing: Standing, key: OfficialBot, ch
   const bot = keep(service, standing, key, kept);
   if (isOn(service, bot)) for (const id of named) enterChannel(service, standing, bot.userId, id);
   noteChange(service, standing, key, "new settings");
-  if (key === "tickets") announceOrg(service, standing.org.id);
 }
 
 function turnOn(service: Service, standing: Standing, key: OfficialBot): void {
@@ -116,7 +118,6 @@ function turnOn(service: Service, standing: Standing, key: OfficialBot): void {
   for (const id of channelsOf(key, settings))
     unlessRefused(() => enterChannel(service, standing, userId, id));
   noteChange(service, standing, key, "on");
-  announceOrg(service, org.id);
 }
 
 function turnOff(service: Service, standing: Standing, key: OfficialBot): void {
@@ -125,7 +126,6 @@ function turnOff(service: Service, standing: Standing, key: OfficialBot): void {
   if (!isOn(service, bot)) return;
   leaveOrg(service, org.id, bot.userId);
   noteChange(service, standing, key, "off");
-  announceOrg(service, org.id);
 }
 
 function rename(service: Service, standing: Standing, key: OfficialBot, name: string | null): void {

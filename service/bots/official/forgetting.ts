@@ -5,6 +5,7 @@ import { giveawayTables } from "../../bot-records/giveaways";
 import { officialBotTable } from "../../bot-records/official-bots";
 import { ticketTables } from "../../bot-records/tickets";
 import type { MessageRecord } from "../../conversations/records";
+import { removeLater } from "../../leftovers";
 import type { Service } from "../../service";
 import { watchTables } from "./alerts";
 import { forgetHistory } from "./at-work";
@@ -36,9 +37,9 @@ export function forgetChannel(service: Service, channelId: string): boolean {
 
 export function forgetOfficialBots(service: Service, orgId: string): void {
   const { gamesIn, scoresIn } = wordyTables(service);
-  gamesIn.removeAll({ orgId });
-  scoresIn.removeAll({ orgId });
-  experienceTables(service).experienceIn.removeAll({ orgId });
+  removeLater(service, gamesIn, { orgId });
+  removeLater(service, scoresIn, { orgId });
+  removeLater(service, experienceTables(service).experienceIn, { orgId });
   giveawayTables(service).giveawaysIn.removeAll({ orgId });
   ticketTables(service).ticketsIn.removeAll({ orgId });
   starredTable(service).starredIn.removeAll({ orgId });

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 import { checksOf, textsIn, turnOnBot } from "../../testing/bots";
 import { request } from "../../testing/client";
 import { newPerson, type Person } from "../../testing/people";
@@ -251,4 +251,22 @@ test("who looks after the bots, and who is a guest, learn no more by them than b
   await ask(service, ada, `PUT ${place()}/lobby/settings`, { rev, enabled: true });
   const { leaderboards } = await ask(service, gil, `GET ${place()}/lobby`);
   expect(JSON.stringify(leaderboards)).not.toContain(userId);
+});
+
+test("whoever looks at the bots hears of each change that somebody else makes to them", async () => {
+  await turnOnBot(service, community, "helper");
+  const other = await listen(service, ben);
+  const bot = `${place()}/official-bots/helper`;
+  const changes: [string, object?][] = [
+    [`PUT ${bot}`, { settings: { commands: [{ name: "rules", response: "Be kind" }] } }],
+    [`PUT ${bot}`, { look: { name: "Fern" } }],
+    [`DELETE ${bot}/avatar`],
+    [`PUT ${bot}`, { enabled: false }],
+  ];
+  for (const [route, body] of changes) {
+    const before = other.heard("org.updated").length;
+    await ask(service, ada, route, body);
+    await vi.waitFor(() => expect(other.heard("org.updated").length, route).toBeGreaterThan(before));
+  }
+  await other.close();
 });

@@ -7,6 +7,7 @@ import { ApiFailure, unlessRefused } from "../../failure";
 import type { Call } from "../../http";
 import { type Access, membershipOf, visibleConversation } from "../../rights/access";
 import { demand, type Standing, Standings, standingIn } from "../../rights/standing";
+import { placeTables } from "../../rights/tables";
 import type { Service } from "../../service";
 import { textChannel } from "./channels";
 
@@ -33,11 +34,16 @@ export function pickedChannel(
 export function enterChannel(service: Service, standing: Standing, botId: string, channelId: string): void {
   const access = pickedChannel(service, standing, channelId);
   const { conversation } = access;
-  if (membershipOf(service, channelId, botId)) return;
+  const member = membershipOf(service, channelId, botId);
+  if (member) {
+    // It is meant to be there, also once the channel isn't for everybody any more.
+    if (!member.wayIn) placeTables(service).members.update(member.id, { wayIn: "joined" });
+    return;
+  }
   if (!new Standings(service, botId).sees(conversation, undefined)) {
     addToChannel(service, access, standing.userId, botId);
     return;
   }
-  letIn(service, conversation, botId);
+  letIn(service, conversation, botId, { wayIn: "joined" });
   announceConversation(service, channelId);
 }

@@ -6,10 +6,10 @@ import type { Rights } from "../../rights/rights";
 import type { Service } from "../../service";
 import type { EventRecord, MessageRecord } from "../records";
 import { conversationTables } from "../tables";
+import { followText } from "./due-words";
 import { clearMessage, keepMentions, putOnShelf, shelfOf, takeOffShelf } from "./keep-message";
 import { messageGone } from "./message-gone";
 import { checkNewReaction, reactionKinds } from "./reactions";
-import { addWords, removeWords } from "./words";
 
 /** Throws unless this member may change the message so. There are rights only in a community's channel. */
 export function checkChange(
@@ -114,9 +114,8 @@ function changeContent(
 ): void {
   const mentions = said.mentions ?? target.payload.mentions;
   const changed = { ...target, payload: { ...target.payload, ...said, mentions } };
-  removeWords(service, target);
   conversationTables(service).messages.put(changed);
-  addWords(service, changed);
+  followText(service, changed, target.payload.text);
   keepMentions(service, changed, target);
   for (const area of service.areas) area.followEdit?.(service, changed);
 }

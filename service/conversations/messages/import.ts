@@ -9,7 +9,8 @@ import { ApiFailure } from "../../failure";
 import { memberAccess } from "../../rights/access";
 import type { Routes } from "../../router";
 import type { Service } from "../../service";
-import type { EventRecord } from "../records";
+import { inTurns } from "../../turns";
+import type { EventRecord, MessageRecord } from "../records";
 import { conversationTables } from "../tables";
 import { applyChange } from "./changes";
 import { ownCopyId } from "./describe-event";
@@ -44,9 +45,8 @@ export function importRoutes(service: Service): Routes {
       const { items } = await call.json(importBody, LONGEST_REQUEST);
       const { user } = signedInUser(service, call);
       service.limits.attempt(`import ${user.id}`, IMPORTS);
-      const added = service.store.together(() =>
-        items.reduce((count: number, item) => count + Number(tryItem(service, user.id, item)), 0),
-      );
+      let added = 0;
+      for await (const item of inTurns(items)) added += Number(tryItem(service, user.id, item));
       return { added, skipped: items.length - added };
     },
   };
@@ -80,12 +80,13 @@ function takeItem(service: Service, userId: string, item: ImportedItem): boolean
   };
   if (item.cls === "message") {
     if (messages.get(item.id) || messages.get(ownId)) return false;
-    keepMessage(service, { ...event, cls: "message", deleted: false, deliveredTo: [] });
+    const message: MessageRecord = { ...event, cls: "message", deleted: false, deliveredTo: [] };
+    service.store.together(() => keepMessage(service, message));
     return true;
   }
   const target = messages.get(ownCopyId(payload.target ?? "", userId));
   const isOdd = payload.type === "reaction" && !isReaction(payload.emoji ?? "");
   if (target?.conversationId !== conversation.id || !CONTROLS.has(payload.type) || isOdd) return false;
-  applyChange(service, event, target);
+  service.store.together(() => applyChange(service, event, target));
   return true;
 }

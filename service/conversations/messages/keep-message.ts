@@ -6,8 +6,8 @@ import type { Service } from "../../service";
 import type { EventRecord, MessageRecord } from "../records";
 import { conversationTables } from "../tables";
 import { ownCopyId, publicId } from "./describe-event";
+import { followText } from "./due-words";
 import { noteUses } from "./file-uses";
-import { addWords, removeWords } from "./words";
 
 /** Lists that are read on their own. A thread has one as well. */
 export type Shelf = "pins" | "media" | "files";
@@ -20,7 +20,7 @@ export function keepMessage(service: Service, message: MessageRecord): void {
   messages.put(message);
   for (const shelf of shelvesFor(message)) putOnShelf(service, message, shelf);
   if (message.payload.threadRoot) countReply(service, message, message.payload.threadRoot, 1);
-  addWords(service, message);
+  followText(service, message);
   keepMentions(service, message);
   noteUses(service, message);
   if (message.onlyFor === null) return;
@@ -37,7 +37,6 @@ export function keepControl(service: Service, event: EventRecord): void {
 /** What is left says only that there was a message: nobody gets its words or files any more, on whatever road. */
 export function clearMessage(service: Service, message: MessageRecord): void {
   const { messages, changesOf, editsOf, shelves, mentions } = conversationTables(service);
-  removeWords(service, message);
   const { conversationId, payload } = message;
   for (const shelf of [...shelvesFor(message), shelfOf(conversationId, "pins")]) {
     shelves.remove(shelfId(message, shelf));
@@ -50,7 +49,9 @@ export function clearMessage(service: Service, message: MessageRecord): void {
   for (const area of service.areas) area.forgetMessage?.(service, message);
   const { threadRoot, replyTo } = payload;
   const rest = { type: "text", text: "", threadRoot, replyTo };
-  messages.put({ ...message, deleted: true, mentionAll: false, calledByRole: undefined, payload: rest });
+  const cleared = { ...message, deleted: true, mentionAll: false, calledByRole: undefined, payload: rest };
+  messages.put(cleared);
+  followText(service, cleared, payload.text);
 }
 
 export function putOnShelf(service: Service, message: MessageRecord, shelf: string): void {

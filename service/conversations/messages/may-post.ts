@@ -4,6 +4,7 @@ import { isVisibleText } from "../../../contract/text/visible-text";
 import { ApiFailure } from "../../failure";
 import { isLeftAlone } from "../../people/gone";
 import { requestFor } from "../../people/messaging-privacy";
+import { checkMayReachAlone } from "../../people/one-to-one";
 import type { Access } from "../../rights/access";
 import { mayPostIn } from "../../rights/channel-rules";
 import { checkHolds, checkTakesPart } from "../../rights/holds";
@@ -65,6 +66,7 @@ function checkMayPost(service: Service, { conversation, member, standings }: Acc
     ? mayPostIn(service, conversation, standings.at(conversation))
     : mayWrite(request, member.userId) && !isLeftAlone(service, conversation.id, member.userId);
   if (!mayPost) throw new ApiFailure(403, "forbidden", "You can't post in this conversation");
+  checkMayReachAlone(service, conversation, member.userId);
 }
 
 function threadRoot(service: Service, viewer: Viewer, id: string): MessageRecord {
@@ -129,6 +131,7 @@ export function checkControl(
   const target = seenMessage(service, mayBeAnybodys, payload.target);
   const rights = conversation.channel && standings.at(conversation);
   checkChange(service, payload, target, member.userId, rights);
+  if (payload.type === "edit") checkMayReachAlone(service, conversation, member.userId);
   if (payload.type === "edit" && conversation.channel) {
     checkHolds(service, access);
     checkMayPost(service, access);

@@ -6,6 +6,7 @@ import { DAY_MS } from "../../../contract/time/durations";
 import type { SessionRecord, UserRecord } from "../../accounts/records";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
+import { takePart } from "../../people/contacts";
 import { type Access, memberAccess } from "../../rights/access";
 import type { ConversationRecord } from "../../rights/records";
 import type { Routes } from "../../router";
@@ -20,6 +21,7 @@ import { type ConversationTables, conversationTables, nextTime } from "../tables
 import { calledByRole } from "./called-roles";
 import { applyChange, note } from "./changes";
 import { keepControl, keepMessage } from "./keep-message";
+import { laterEdit } from "./later-edit";
 import { checkControl, checkMessage, mayMentionAll } from "./may-post";
 import { readPayload } from "./payloads";
 import { concernsAll } from "./seen-messages";
@@ -38,6 +40,8 @@ const postBody = v.object({
   messageId,
   cls: v.picklist(["message", "control"]),
   sentAt: v.pipe(v.number(), v.finite()),
+  /** How long it has waited on its device, whose clock may be wrong. */
+  waitedMs: v.optional(v.pipe(v.number(), v.finite(), v.minValue(0)), 0),
   payload: v.looseObject({}),
   mentionAll: v.optional(v.boolean(), false),
   audience: v.optional(v.literal("self")),
@@ -83,6 +87,7 @@ function take(service: Service, post: Post, user: UserRecord, { deviceId }: Sess
     payload,
     sentAt: Math.min(now, Math.max(now - DAY_MS, post.sentAt)),
     serverTs: 0,
+    ...(payload.type === "edit" && { editedAt: now - post.waitedMs }),
     mentionAll: post.cls === "message" && post.mentionAll && mayMentionAll(access),
     calledByRole:
       payload.type === "edit"
@@ -91,6 +96,9 @@ function take(service: Service, post: Post, user: UserRecord, { deviceId }: Sess
     importedBy: null,
     onlyFor: audience.onlyFor,
   };
+  // The device hears of that one as of any other, and then shows it.
+  const later = target && payload.type === "edit" && laterEdit(service, target, event);
+  if (later) return { messageId: event.id, serverTs: later.serverTs };
   const isBegun = access !== before;
   const { serverTs, tellOthers } = service.store.together(() => {
     if (isBegun) begin(service, before.conversation, access.conversation, audience);
@@ -101,6 +109,7 @@ function take(service: Service, post: Post, user: UserRecord, { deviceId }: Sess
     if (target) applyChange(service, timed, target);
     if (payload.type === "read") noteRead(service, access, timed);
     if (post.cls === "message") countRequest(service, access);
+    if (post.cls === "message" && event.onlyFor === null) takePart(service, access.member);
     for (const area of service.areas) area.goAlong?.(service, timed);
     return { serverTs: timed.serverTs, tellOthers: queueUp(service, timed, audience.userIds) };
   });

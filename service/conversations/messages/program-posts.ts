@@ -75,7 +75,7 @@ function eventOf(
     senderDeviceId: null,
     cls: payload.type === "text" ? "message" : "control",
     payload,
-    sentAt: serverTs,
+    sentAt: service.now(),
     serverTs,
     mentionAll: false,
     calledByRole: calledByRole(service, conversation, { senderUserId, payload }),

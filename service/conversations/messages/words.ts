@@ -7,27 +7,11 @@ import { inPieces } from "../../in-pieces";
 import { digest } from "../../secrets";
 import type { Service } from "../../service";
 import type { EventRecord } from "../records";
+import { wordsOf } from "./text-words";
 
-/** What a message can be found by: nobody searches for the end of a book. */
-const MOST_WORDS = 500;
-const LONGEST_WORD = 32;
 /** Digits of a time in base 36, enough for the next fifty thousand years. */
 const TIME_LENGTH = 10;
 const PLACE_LENGTH = 11;
-
-/** Languages that put no blanks between their words. */
-const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u;
-const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
-
-/** As searches compare them, without their accents. */
-function wordsOf(text: string, fold = foldText): string[] {
-  const start = text.slice(0, MOST_WORDS * LONGEST_WORD);
-  const words = UNSPACED.test(start)
-    ? Array.from(segmenter.segment(start)).flatMap(({ segment, isWordLike }) => (isWordLike ? [segment] : []))
-    : (start.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []);
-  const folded = words.map((word) => fold(word).slice(0, LONGEST_WORD));
-  return [...new Set(folded.filter(Boolean))].slice(0, MOST_WORDS);
-}
 
 function wordTables({ store }: Service) {
   const words = store.largeTable<{ id: string }>("words");
@@ -78,29 +62,34 @@ function foldSomeWords(service: Service): boolean {
   return portion.length > 0;
 }
 
-type Lane = Pick<EventRecord, "conversationId" | "onlyFor">;
+/** What everybody sees in a conversation, or what one person sees alone. */
+export type Lane = Pick<EventRecord, "conversationId" | "onlyFor">;
 
-function placeOf({ conversationId, onlyFor }: Lane): string {
+export function placeOf({ conversationId, onlyFor }: Lane): string {
   return digest(`${conversationId} ${onlyFor ?? ""}`).slice(0, PLACE_LENGTH);
 }
 
-function entriesOf(message: EventRecord, fold = foldText): string[] {
-  const place = placeOf(message);
-  const time = message.serverTs.toString(36).padStart(TIME_LENGTH, "0");
-  return wordsOf(message.payload.text ?? "", fold).map((word) => `${place} ${word} ${time}`);
+/** Where a message stands, and when it was said. */
+export interface Spot {
+  place: string;
+  serverTs: number;
 }
 
-export function addWords(service: Service, message: EventRecord): void {
-  const { words } = wordTables(service);
-  for (const id of entriesOf(message)) words.put({ id });
+function entriesOf({ place, serverTs }: Spot, text: string, fold = foldText): string[] {
+  const time = serverTs.toString(36).padStart(TIME_LENGTH, "0");
+  return wordsOf(text, fold).map((word) => `${place} ${word} ${time}`);
 }
 
-/** The message must still have the text whose words go. */
-export function removeWords(service: Service, message: EventRecord): void {
+export function addWords(service: Service, spot: Spot, text: string): void {
   const { words } = wordTables(service);
-  for (const id of entriesOf(message)) words.remove(id);
+  for (const id of entriesOf(spot, text)) words.put({ id });
+}
+
+export function removeWords(service: Service, spot: Spot, text: string): void {
+  const { words } = wordTables(service);
+  for (const id of entriesOf(spot, text)) words.remove(id);
   if (areFolded(service)) return;
-  for (const id of entriesOf(message, (word) => word.toLowerCase())) words.remove(id);
+  for (const id of entriesOf(spot, text, (word) => word.toLowerCase())) words.remove(id);
 }
 
 /** For a conversation that ends. Gives whether there may be more. */
@@ -144,8 +133,8 @@ function finderIn(service: Service, lane: Lane): Find {
   const place = placeOf(lane);
   return (start, limit) =>
     inOrder
-      .list({}, { ...rangeOf(`${place} ${start}`), limit, descending: true })
-      .map(({ id }) => Number.parseInt(id.slice(-TIME_LENGTH), 36));
+      .ids({}, { ...rangeOf(`${place} ${start}`), limit, descending: true })
+      .map((id) => Number.parseInt(id.slice(-TIME_LENGTH), 36));
 }
 
 function timesOfAll(find: Find, starts: readonly string[]): number[] {

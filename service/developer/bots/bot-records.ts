@@ -3,6 +3,8 @@ import type { BotCategory } from "../../../contract/bots/bot-categories";
 import { removeUser } from "../../accounts/users";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
+import { checkMayBeHeard } from "../../rights/holds";
+import { orgTables } from "../../rights/tables";
 import { digest } from "../../secrets";
 import type { Service } from "../../service";
 import type { BotCommand } from "./command-form";
@@ -40,6 +42,14 @@ export function signedInBot(service: Service, call: Call): OwnBotRecord {
   if (bot) return bot;
   const message = 'Send the header "Authorization: Bot" with the bot\'s newest token behind it.';
   throw new ApiFailure(401, "unauthorized", message);
+}
+
+/** What a bot is called and offers is read wherever it is, so its maker has to be free to speak in all of these places. */
+export function checkMakerIsHeard(service: Service, { id, ownerId }: OwnBotRecord): void {
+  checkMayBeHeard(service, null, ownerId);
+  for (const { orgId } of orgTables(service).orgsOf.list({ userId: id })) {
+    checkMayBeHeard(service, orgId, ownerId);
+  }
 }
 
 /** For an account that ends: a bot's own, or its maker's. */

@@ -100,12 +100,34 @@ test("a command takes what it was registered with, from people who may write the
   ];
   for (const given of answers) expect(await run(ben, bot, { options: given })).toMatchObject({ status: 400 });
   expect(await run(ben, bot, { options: { who: ada.userId } })).toMatchObject({ status: 200 });
+  // The program gets an ID, and whose it is.
+  expect(await nextInteraction(service, bot)).toMatchObject({
+    options: { who: ada.userId },
+    user: { id: ben.userId },
+    people: [{ id: ada.userId, displayName: "Ada" }],
+  });
 
   const timeout = (until: number | null) =>
     ask(service, ada, `PUT /v1/orgs/${club.orgId}/members/${ben.userId}/timeout`, { until, reason: null });
   await timeout(Date.now() + 60 * 60_000);
   expect(await run(ben, bot, { options: { who: ada.userId } })).toMatchObject({ code: "timed_out" });
   await timeout(null);
+});
+
+test("a refusal tells whoever writes a bot how much there may be", async () => {
+  const bot = await installed("Chatty");
+  await run(ben, bot);
+  const { id } = await nextInteraction(service, bot);
+  const reply = `POST /v2/bot/interactions/${id}/reply`;
+  const refused: [string, object, string][] = [
+    ["PUT /v2/bot/commands", { commands: Array(51).fill(ROLL) }, "commands (at most 50 entries)"],
+    [reply, { content: "x".repeat(4001) }, "content (at most 4000 characters)"],
+    [reply, { embeds: [{ title: "x".repeat(257) }] }, "256 characters"],
+  ];
+  for (const [route, body, limit] of refused) {
+    const { status, body: answer } = await asBot(service, bot, route, body);
+    expect([status, answer.error.message]).toEqual([400, expect.stringContaining(limit)]);
+  }
 });
 
 test("a bot holds the rights of its roles, and is offered where it can be", async () => {
@@ -149,4 +171,41 @@ test("only whom it is for can add a bot, and its token works until there is a ne
   const { members } = await ask(service, ada, `GET /v1/orgs/${club.orgId}/members`);
   expect(members).toHaveLength(2);
   expect((await asBot(service, { token }, "GET /v2/bot/interactions")).status).toBe(401);
+});
+
+test("whoever is kept quiet isn't heard through a bot of theirs either", async () => {
+  const bot = await newBot(service, ben, "Parrot");
+  await ask(service, ben, `PATCH /v2/developer/bots/${bot.id}`, { public: true });
+  await asBot(service, bot, "PUT /v2/bot/commands", { commands: [ROLL] });
+  await ask(service, ada, `POST /v1/orgs/${club.orgId}/bots`, { botId: bot.id });
+  const place = `/v1/orgs/${club.orgId}/members/${ben.userId}`;
+  const until = Date.now() + 60 * 60_000;
+  const holds: [string, () => Promise<unknown>][] = [
+    ["timed_out", () => ask(service, ada, `PUT ${place}/timeout`, { until, reason: null })],
+    ["banned", () => ask(service, ada, `POST /v1/orgs/${club.orgId}/bans`, { userId: ben.userId })],
+  ];
+  for (const [code, hold] of holds) {
+    await asBot(service, bot, "GET /v2/bot/interactions");
+    await run(ada, bot);
+    const { id } = await nextInteraction(service, bot);
+    await hold();
+    const rename = { name: "What I wanted to say" };
+    const listing = { listed: true, category: "other", description: "What I wanted to say" };
+    const own = (route: string, body: object) =>
+      request(service.origin, route.replace(":bot", bot.id), body, ben.token);
+    const answers = [
+      await asBot(service, bot, `POST /v2/bot/interactions/${id}/reply`, { content: "Hello" }),
+      await asBot(service, bot, `POST /v2/bot/interactions/${id}/reply`, { content: "Psst", private: true }),
+      await asBot(service, bot, "PUT /v2/bot/commands", {
+        commands: [{ ...ROLL, description: "Hello all" }],
+      }),
+      await own("PATCH /v2/developer/bots/:bot", rename),
+      await own("PUT /v2/developer/bots/:bot/listing", listing),
+    ];
+    expect(answers.map((answer) => answer.code)).toEqual(answers.map(() => code));
+    expect((await run(ada, bot)).code).toBe("bot_away");
+    // A program that only starts again isn't refused.
+    expect((await asBot(service, bot, "PUT /v2/bot/commands", { commands: [ROLL] })).status).toBe(200);
+    if (code === "timed_out") await ask(service, ada, `PUT ${place}/timeout`, { until: null, reason: null });
+  }
 });

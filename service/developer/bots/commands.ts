@@ -1,11 +1,12 @@
 /** Slash commands: bots register them, and people see those of the bots that are with them in a channel. */
+import { isDeepStrictEqual } from "node:util";
 import { signedInUser } from "../../accounts/sessions";
 import { membershipOf, visibleConversation } from "../../rights/access";
 import { Standings } from "../../rights/standing";
 import { placeTables } from "../../rights/tables";
 import type { Routes } from "../../router";
 import type { Service } from "../../service";
-import { type OwnBotRecord, ownBotTable, signedInBot } from "./bot-records";
+import { checkMakerIsHeard, type OwnBotRecord, ownBotTable, signedInBot } from "./bot-records";
 import { commandsBody } from "./command-form";
 
 const REGISTRATIONS = { times: 60, withinMs: 60_000 };
@@ -14,9 +15,11 @@ export function commandRoutes(service: Service): Routes {
   return {
     "PUT /v2/bot/commands": async (call) => {
       const { commands } = await call.json(commandsBody);
-      const { id } = signedInBot(service, call);
-      service.limits.attempt(`register ${id}`, REGISTRATIONS);
-      return { commands: ownBotTable(service).update(id, { commands }).commands };
+      const bot = signedInBot(service, call);
+      service.limits.attempt(`register ${bot.id}`, REGISTRATIONS);
+      // Programs register the same again at each of their starts.
+      if (!isDeepStrictEqual(commands, bot.commands)) checkMakerIsHeard(service, bot);
+      return { commands: ownBotTable(service).update(bot.id, { commands }).commands };
     },
 
     "GET /v1/orgs/:org/commands": (call) => {

@@ -14,7 +14,7 @@ import { ApiFailure } from "../../failure";
 import { limitSearches, pageOf, wordsOf } from "../../list-queries";
 import type { Routes } from "../../router";
 import type { Service } from "../../service";
-import { type BotListingRecord, type OwnBotRecord, ownBotTable } from "./bot-records";
+import { type BotListingRecord, checkMakerIsHeard, type OwnBotRecord, ownBotTable } from "./bot-records";
 import { countCommunities, ownBot } from "./own-bots";
 
 const PAGE = 24;
@@ -36,7 +36,9 @@ export function botDirectoryRoutes(service: Service): Routes {
 
     "PUT /v2/developer/bots/:bot/listing": async (call) => {
       const wanted = await call.json(listingBody);
-      const { id, isPublic, listing } = ownBot(service, call);
+      const bot = ownBot(service, call);
+      const { id, isPublic, listing } = bot;
+      if (wanted.listed) checkMakerIsHeard(service, bot);
       const isNew = wanted.listed && !listing?.listed;
       if (isNew && !isPublic) {
         throw new ApiFailure(

@@ -3,8 +3,9 @@ import * as v from "valibot";
 import { signedInUser } from "../../accounts/sessions";
 import { say } from "../../bots/speaking";
 import { checkMessage } from "../../conversations/messages/may-post";
-import { ApiFailure } from "../../failure";
+import { ApiFailure, unlessRefused } from "../../failure";
 import { memberAccess, visibleConversation } from "../../rights/access";
+import { checkMayBeHeard } from "../../rights/holds";
 import { orgMemberId } from "../../rights/standing";
 import { orgTables } from "../../rights/tables";
 import type { Routes } from "../../router";
@@ -54,7 +55,8 @@ export function interactionRoutes(service: Service): Routes {
         orgId !== null && orgTables(service).members.get(orgMemberId(orgId, id)) !== undefined;
       const problem = optionProblem(command, options, isMember);
       if (problem) throw new ApiFailure(400, "invalid_options", problem);
-      if (!pending.isThere(botId)) throw isAway(service, botId);
+      const isHeard = unlessRefused(() => checkMayBeHeard(service, orgId, bot.ownerId)) !== null;
+      if (!isHeard || !pending.isThere(botId)) throw isAway(service, botId);
       pending.ask({ botId, userId: user.id, channelId, command: name, options });
       return { ok: true };
     },
@@ -69,7 +71,7 @@ export function interactionRoutes(service: Service): Routes {
       const news = socket.destroyed ? [] : pending.take(bot.id);
       // Nor does it learn what was said to it where it isn't any more.
       const meant = news.filter(({ channelId }) => isWithin(service, bot, channelId));
-      return { interactions: meant.flatMap((interaction) => describe(service, interaction)) };
+      return { interactions: meant.flatMap((interaction) => describe(service, bot, interaction)) };
     },
 
     "POST /v2/bot/interactions/:interaction/reply": async (call) => {
@@ -100,6 +102,8 @@ function isAway({ users }: Service, botId: string): ApiFailure {
 function reply(service: Service, bot: OwnBotRecord, interaction: Interaction, body: AnswerBody): void {
   const { userId, channelId } = interaction;
   const { content, embeds, buttons } = body;
+  const { conversation } = memberAccess(service, channelId, bot.id);
+  checkMayBeHeard(service, conversation.orgId, bot.ownerId);
   if (!body.private) {
     say(service, bot.id, channelId, describePost({ content, embeds, buttons }), { saidFor: userId });
     return;
@@ -107,8 +111,7 @@ function reply(service: Service, bot: OwnBotRecord, interaction: Interaction, bo
   if (!content || embeds || buttons) {
     throw new ApiFailure(400, "invalid_request", "A private answer is a text, without boxes or buttons.");
   }
-  // Both may have left the channel since.
-  memberAccess(service, channelId, bot.id);
+  // They may have left the channel since.
   visibleConversation(service, channelId, userId);
   whisper(service, interaction, content);
 }
@@ -133,9 +136,18 @@ export function endOldInteractions(service: Service): void {
   }
 }
 
-function describe({ users }: Service, { id, command, options, channelId, userId }: Interaction) {
-  const user = users.get(userId);
+function describe(service: Service, bot: OwnBotRecord, interaction: Interaction) {
+  const { id, command, options, channelId, userId } = interaction;
+  const [user] = describePeople(service, [userId]);
   if (!user) return [];
-  const { username, displayName } = user;
-  return { id, command, options, channelId, user: { id: userId, username, displayName } };
+  const known = bot.commands.find(({ name }) => name === command)?.options ?? [];
+  const named = known.flatMap(({ name, type }) => (type === "user" ? String(options[name] ?? "") : []));
+  return { id, command, options, channelId, user, people: describePeople(service, named) };
+}
+
+function describePeople({ users }: Service, ids: readonly string[]) {
+  return [...new Set(ids)].flatMap((id) => {
+    const user = users.get(id);
+    return user ? { id, username: user.username, displayName: user.displayName } : [];
+  });
 }

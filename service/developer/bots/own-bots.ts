@@ -6,14 +6,14 @@ import { removeUser } from "../../accounts/users";
 import { addBotUser } from "../../bots/bot-users";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
+import { limitOwnChanges } from "../../limits";
 import { visibleName } from "../../names";
 import { announcePerson } from "../../people/announce";
-import { limitOwnChanges } from "../../rights/org-members";
 import { orgTables } from "../../rights/tables";
 import type { Routes } from "../../router";
 import { digest, newToken } from "../../secrets";
 import type { Service } from "../../service";
-import { type OwnBotRecord, ownBotTable } from "./bot-records";
+import { checkMakerIsHeard, type OwnBotRecord, ownBotTable } from "./bot-records";
 
 const MOST_BOTS = 5;
 /** Whoever deletes them as fast would otherwise fill the service with deleted accounts. */
@@ -50,8 +50,12 @@ export function ownBotRoutes(service: Service): Routes {
 
     "PATCH /v2/developer/bots/:bot": async (call) => {
       const changes = await call.json(changesBody);
-      const { id, isPublic, ownerId } = ownBot(service, call);
-      if (changes.name !== undefined) limitOwnChanges(service, ownerId);
+      const bot = ownBot(service, call);
+      const { id, isPublic, ownerId } = bot;
+      if (changes.name !== undefined) {
+        checkMakerIsHeard(service, bot);
+        limitOwnChanges(service, ownerId);
+      }
       const changed = service.store.together(() => {
         if (changes.name !== undefined) service.users.update(id, { displayName: changes.name });
         return bots.update(id, { isPublic: changes.public ?? isPublic });

@@ -81,6 +81,11 @@ export function socketUrl(): string {
   return `${location.protocol === "https:" ? "wss:" : "ws:"}//${location.host}/v1/ws`;
 }
 
+/** Where other programs reach the service. The page may do so by its own origin, which answers nobody else. */
+export function serviceOrigin(): string {
+  return getApiBase() || new URL(socketUrl()).origin.replace(/^ws/, "http");
+}
+
 /** Called once, before the app renders. Its failure is for the user to see. */
 export async function initRuntimeConfig(request = fetch): Promise<RuntimeConfig> {
   // The desktop host lets the page reach only what the newest configuration names.

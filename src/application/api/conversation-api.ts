@@ -37,3 +37,9 @@ export async function fetchConversationMembers(
   const place = path`/v1/conversations/${conversationId}/members`;
   return (await api.json("GET", place, MembersAnswer, { isLarge: true })).members;
 }
+
+/** Who would still be in a channel if it became private. */
+export async function fetchStaying({ api }: ApiOwner, channelId: string): Promise<UserSummary[]> {
+  const place = path`/v1/conversations/${channelId}/staying`;
+  return (await api.json("GET", place, MembersAnswer, { isLarge: true })).members;
+}

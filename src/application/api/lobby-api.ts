@@ -7,6 +7,7 @@ import type { Engine } from "../engine/engine";
 import { rememberLobbySeen } from "../navigation/community-places";
 import { ReadableError } from "../readable-error";
 import { ApiError, type ApiOwner } from "./api";
+import { serviceOrigin } from "./config";
 import { path } from "./path";
 
 const SeenAnswer = record({ seen: v.literal(true), seenAt: v.number() });
@@ -69,13 +70,13 @@ export async function createLobbyFeed(
   communityId: string,
 ): Promise<{ url: string; feed: LobbyFeedInfo }> {
   const { token, feed } = await api.json("POST", path`/v1/orgs/${communityId}/lobby/feed`, FeedAnswer);
-  return { url: lobbyFeedUrl(api.base, token), feed };
+  return { url: lobbyFeedUrl(serviceOrigin(), token), feed };
 }
 
 export async function deleteLobbyFeed({ api }: ApiOwner, communityId: string): Promise<void> {
   await api.call("DELETE", path`/v1/orgs/${communityId}/lobby/feed`);
 }
 
-export function lobbyFeedUrl(base: string, token: string): string {
-  return (base || location.origin).replace(/\/+$/, "") + path`/v1/lobby-feed/${token}`;
+export function lobbyFeedUrl(origin: string, token: string): string {
+  return origin.replace(/\/+$/, "") + path`/v1/lobby-feed/${token}`;
 }

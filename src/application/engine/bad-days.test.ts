@@ -245,7 +245,10 @@ test("500 messages arrive at once: all of them, in order, with one notice and th
   const texts = Array.from({ length: 500 }, (_, number) => `${number}`);
   for (const [number, text] of texts.entries()) {
     // Nobody writes that much in a minute.
-    if (number % 100 === 99) await page.service.pass(60_000);
+    if (number % 100 === 99) {
+      await outboxSettled(one.engine);
+      await page.service.pass(60_000);
+    }
     await sendText(one.engine, id, text);
   }
   await outboxSettled(one.engine);

@@ -6,21 +6,24 @@ import type { AppState } from "../state/app-state";
 import { addPeople, forgetCallIn } from "../state/state-changes";
 import { keepUnchanged } from "../state/unchanged";
 import { announcedCalls } from "./connection/announced-calls";
-import { loadChannels, tellEntered } from "./connection/places";
+import { loadChannels, refreshConversations, tellEntered } from "./connection/places";
 import { conversationChanges } from "./connection/record-changes";
-import { SharedLoad, SharedLoads, TOLD_TOGETHER_MS } from "./connection/shared-load";
+import { ChangedThings, SharedLoads, TOLD_TOGETHER_MS } from "./connection/shared-load";
 import { untilAnswered } from "./connection/until-answered";
 import { conversationMembers } from "./conversation-members";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
 
 /** So many channels of one community are asked for together. */
 const SEVERAL = 3;
+/** The list of all conversations is long, but not as long as so many answers. */
+const MANY = 20;
+
+const MOST_TRIES = 3;
 
 const memory = engineMemory((engine) => ({
   fetches: new SharedLoads<Conversation | null>(),
-  /** They have changed, and are asked for in a moment. */
-  changed: new Set<string>(),
-  reload: new SharedLoad(() => loadChanged(engine), TOLD_TOGETHER_MS),
+  /** They are asked for in a moment. */
+  changed: new ChangedThings((ids) => loadChanged(engine, ids), TOLD_TOGETHER_MS),
 }));
 
 /** Null for a conversation that the user can't see. */
@@ -30,13 +33,15 @@ export async function ensureConversation(engine: Engine, id: string): Promise<Co
 
 export function fetchConversation(engine: Engine, id: string): Promise<Conversation | null> {
   return memory(engine).fetches.join(id, async () => {
-    for (;;) {
+    for (let tries = 1; ; tries += 1) {
       const began = performance.now();
       const conversation = await askFor(engine, id);
-      // It has changed while the service was answering.
-      if (conversationChanges(engine).hasSince(began, id)) continue;
-      memory(engine).changed.delete(id);
       const isKnown = Object.hasOwn(engine.state.get().conversations, id);
+      if (conversationChanges(engine).hasSince(began, id)) {
+        // It has changed while the service was answering. Where that doesn't end, each answer is news.
+        const isAskedAgain = memory(engine).changed.has(id);
+        if (!isAskedAgain || (!isKnown && tries < MOST_TRIES)) continue;
+      } else memory(engine).changed.delete(id);
       engine.state.update((state) =>
         conversation ? withConversation(state, conversation) : withoutConversation(state, id),
       );
@@ -98,22 +103,19 @@ export async function changeConversation(
 /** Never fails: it stays as it was. */
 export async function conversationChanged(engine: Engine, id: string): Promise<void> {
   conversationChanges(engine).note(id);
-  const { changed, reload } = memory(engine);
-  changed.add(id);
-  await reload.again().catch(() => {});
+  await memory(engine).changed.again(id);
 }
 
-async function loadChanged(engine: Engine): Promise<void> {
-  const { changed } = memory(engine);
+async function loadChanged(engine: Engine, changed: readonly string[]): Promise<void> {
   const { conversations } = engine.state.get();
   const communities = new Map<string | null, string[]>();
   for (const id of changed) {
     const orgId = conversations[id]?.orgId ?? null;
     communities.set(orgId, [...(communities.get(orgId) ?? []), id]);
   }
-  changed.clear();
   const loads = [...communities].flatMap(([orgId, ids]): (() => Promise<unknown>)[] => {
     if (orgId !== null && ids.length >= SEVERAL) return [() => loadChannels(engine, orgId)];
+    if (ids.length >= MANY) return [() => refreshConversations(engine)];
     return ids.map((id) => () => fetchConversation(engine, id));
   });
   await Promise.all(loads.map((load) => untilAnswered(engine, load)));
@@ -133,7 +135,8 @@ export const CONVERSATIONS: EngineArea = {
     "conv.updated": (engine, { conversationId }) => {
       conversationMembers(engine).markStale(conversationId);
       engine.directory.invalidateConversation(conversationId);
-      void conversationChanged(engine, conversationId);
+      conversationChanges(engine).note(conversationId);
+      void memory(engine).changed.told(conversationId);
     },
   },
 };

@@ -90,10 +90,17 @@ export function archivedDirectConversations(state: AppState): Conversation[] {
   );
 }
 
+/** Nobody can open an archived channel from a list, so whatever is unread there asks for nobody. */
+const isOpenPlace = (conversation: Conversation | undefined) =>
+  conversation !== undefined && (isDirectConversation(conversation) || !conversation.archived);
+
 /** Only where no single community is looked at. */
 export function conversationsWithMentions(state: AppState, workspace: string | null): Conversation[] {
   if (workspace !== null) return [];
-  return conversationsWhere(state, ({ id }) => (state.local[id]?.mentions ?? 0) > 0);
+  return conversationsWhere(
+    state,
+    (conversation) => isOpenPlace(conversation) && (state.local[conversation.id]?.mentions ?? 0) > 0,
+  );
 }
 
 /** Whether an unread message here is worth a number. */
@@ -115,13 +122,17 @@ export function countUnreadDirectConversations(state: AppState): number {
 }
 
 export function totalMentions({ local, conversations }: AppState): number {
-  return Object.values(local).reduce((sum, { id, mentions }) => sum + (conversations[id] ? mentions : 0), 0);
+  return Object.values(local).reduce(
+    (sum, { id, mentions }) => sum + (isOpenPlace(conversations[id]) ? mentions : 0),
+    0,
+  );
 }
 
 function channelsOf(state: AppState, orgId: string | null): Conversation[] {
   if (orgId === null) return [];
   return Object.values(state.conversations).filter(
-    (conversation) => conversation.type === "CHANNEL" && conversation.orgId === orgId,
+    (conversation) =>
+      conversation.type === "CHANNEL" && conversation.orgId === orgId && isOpenPlace(conversation),
   );
 }
 
@@ -163,7 +174,7 @@ export function titleUnreadCounts(state: AppState): TitleCounts {
   const counts = { count: 0, activity: false };
   for (const conversation of Object.values(state.conversations)) {
     const { unread = 0, mentions = 0 } = state.local[conversation.id] ?? {};
-    if (unread === 0 && mentions === 0) continue;
+    if ((unread === 0 && mentions === 0) || !isOpenPlace(conversation)) continue;
     if (isDirectConversation(conversation)) {
       if (isHeard(state, conversation)) counts.count += unread;
     } else {

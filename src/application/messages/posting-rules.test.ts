@@ -75,6 +75,15 @@ test("a permission opens what it names", () => {
   });
 });
 
+test.each([
+  ["a voice message needs no right to share files", {}, ["messages.voice"], true],
+  ["nor does that right bring one", { canAttach: true }, [], false],
+  ["whoever can't post can't speak either", { canPost: false }, ["messages.voice"], false],
+])("%s", (_, given, effective, voice) => {
+  const conversation = channel({ canAttach: false, ...given });
+  expect(postingCapabilities(conversation, { ...member, effective }, true).voice).toBe(voice);
+});
+
 test("a channel's limits don't hold for its managers", () => {
   const limits = { textOnly: true, readOnly: true, posterRoleIds: ["r2"] };
   const limited = { attach: false, gifs: false, stickers: false, readOnlyHere: true };

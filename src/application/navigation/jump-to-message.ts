@@ -4,6 +4,7 @@ import type { Engine } from "../engine/engine";
 import { firstPage } from "../engine/messages/first-page";
 import { loadAround, loadLatest, loadMissing, loadOlder } from "../engine/messages/windows";
 import { readingPlace } from "../engine/reading/reading-place";
+import { threadOf } from "../engine/reading/thread-calls";
 import { sectionOf } from "../lists/conversation-lists";
 import type { LocalMessage } from "../messages/local-message";
 import { typeAhead } from "../ui/keys/message-boxes";
@@ -79,11 +80,6 @@ async function bringIntoWindow(engine: Engine, conversationId: string, messageId
     if (!isShown()) throw error;
   }
   return isShown();
-}
-
-/** The conversation's own timeline shows no replies of threads, and that of a forum no posts. */
-function threadOf({ state }: Engine, { id, conversationId, threadRootId }: LocalMessage): string | null {
-  return threadRootId ?? (state.get().conversations[conversationId]?.format === "forum" ? id : null);
 }
 
 async function showInThread(engine: Engine, message: LocalMessage): Promise<boolean> {

@@ -1,6 +1,7 @@
 /** Decides whether a new message is worth a notice, and in which words. */
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { Engine } from "../engine/engine";
+import { threadOf } from "../engine/reading/thread-calls";
 import { sectionOf } from "../lists/conversation-lists";
 import type { LocalMessage } from "../messages/local-message";
 import { messagePreviewText } from "../messages/message-preview";
@@ -27,8 +28,11 @@ export function notifyIncoming(
   showMessageNotice(
     mention ? `${place} · mentioned you` : place,
     conversation?.type === "DM" ? preview : `${sender}: ${preview}`,
-    message.conversationId,
-    sectionOf(conversation),
+    {
+      section: sectionOf(conversation),
+      conversationId: message.conversationId,
+      threadRoot: threadOf(engine, message),
+    },
     engine.store.name,
   );
 }

@@ -1,6 +1,6 @@
 /** What deserves the user's attention elsewhere, in as many words as they allow. */
 import type { Engine } from "../engine/engine";
-import { type RouteSection, routePath } from "../navigation/routes";
+import { type Route, type RouteSection, routePath } from "../navigation/routes";
 import { getPreferences } from "../preferences/prefs";
 import { messageChimeState, soundChime } from "./chime";
 import { showNotification } from "./show-notification";
@@ -18,28 +18,25 @@ function pageHasFocus(): boolean {
   return document.visibilityState === "visible" && document.hasFocus();
 }
 
+type MessagePlace = Pick<Route, "section" | "threadRoot"> & { conversationId: string };
+
 /** While the app is in front, its own chime is enough. `database` is the account's. */
-export function showMessageNotice(
-  title: string,
-  body: string,
-  conversationId: string,
-  section: RouteSection,
-  database: string,
-): void {
+export function showMessageNotice(title: string, body: string, place: MessagePlace, database: string): void {
   const { notifications, notificationText, messageSound, inAppSound, soundVolume } = getPreferences();
-  if (notifications && !pageHasFocus()) {
-    const chimes = inAppSound && soundVolume > 0 && messageChimeState() === "ready";
+  const isNoticed = notifications && !pageHasFocus();
+  if (isNoticed) {
+    const chimes = inAppSound && messageSound && soundVolume > 0 && messageChimeState() === "ready";
     showNotification({
       title: notificationText ? title : "Vantro",
       body: notificationText ? body : "New message",
-      tag: conversationId,
-      href: conversationHref(conversationId, section),
+      tag: place.threadRoot ?? place.conversationId,
+      href: routePath({ ...place, panel: place.threadRoot ? "thread" : null }),
       // One sound for one message.
       silent: chimes || !messageSound,
       database,
     });
   }
-  if (inAppSound) soundChime(soundVolume, pageHasFocus());
+  if (inAppSound && (messageSound || !isNoticed)) soundChime(soundVolume, pageHasFocus());
 }
 
 /** Somebody wants to be connected. */
@@ -63,13 +60,14 @@ export function showReminderNotice(
   section: RouteSection,
   database: string,
 ): void {
-  const { notifications, notificationText } = getPreferences();
+  const { notifications, notificationText, messageSound } = getPreferences();
   if (!notifications) return;
   showNotification({
     title: notificationText ? title : "Vantro reminder",
     body: notificationText ? body : "You have a reminder",
     tag: `reminder:${title}`,
     href: conversationHref(conversationId, section) ?? "/later",
+    silent: !messageSound,
     database,
   });
 }

@@ -25,7 +25,7 @@ test("in the desktop app notices go to the host, cut to what it takes, and there
   expect(register).not.toHaveBeenCalled();
   showNotification({ ...notice, body: "x".repeat(9000), title: "y".repeat(900) });
   const cut = { title: "y".repeat(200), body: "x".repeat(2000), tag: "first:c1" };
-  expect(notify).toHaveBeenCalledWith({ ...cut, href: "/home/c/c1", silent: false });
+  expect(notify).toHaveBeenCalledWith({ ...cut, href: "/home/c/c1", account: "first", silent: false });
 });
 
 test("in a browser without an active worker the page itself shows the notice, and opens it", () => {

@@ -3,14 +3,11 @@
  * page when a push message arrives, and hands over the clicks. The desktop app has none.
  */
 import { isJsonObject } from "../../../contract/reading/record";
-import { switchSavedAccount } from "../account/switch-account";
 import type { Engine } from "../engine/engine";
 import { reconnect } from "../engine/messages/outbox";
-import { isAskedFirst } from "../navigation/leaving";
-import { navigatePath } from "../navigation/routes";
 import { getPreferences, subscribePreferences } from "../preferences/prefs";
-import { errorMessageOr } from "../readable-error";
 import { completionOf, openDatabase } from "../storage/database";
+import { openIn } from "./open-notice";
 
 /** Where the worker reads what the user wants to be told. */
 const PREFERENCES_DATABASE = "vantro-sw";
@@ -40,15 +37,7 @@ async function hearWorker(engine: Engine, message: unknown): Promise<void> {
   if (type === "vantro-wake") reconnect(engine);
   if (type !== "vantro-open" || typeof href !== "string" || !TARGET.test(href)) return;
   window.focus();
-  if (typeof database !== "string" || database === engine.store.name) {
-    navigatePath(href);
-    return;
-  }
-  const leave = () =>
-    void switchSavedAccount(engine, database, href).catch((error) => {
-      engine.notice("error", errorMessageOr(error, "Switch accounts to open this notification."));
-    });
-  if (!isAskedFirst(leave, true)) leave();
+  openIn(engine, { href, database: typeof database === "string" ? database : engine.store.name });
 }
 
 async function mirrorPreferences(): Promise<void> {

@@ -11,7 +11,7 @@ const BADGE = "/pipkin-badge-96.png";
 
 /** For whoever turns them on or tries them on such a computer. */
 export const NOTICES_IMPOSSIBLE =
-  "This computer can't show notifications yet. Install notify-send (on Debian: libnotify-bin) on a desktop that shows them, and start Vantro again.";
+  "This computer can't show notifications yet. Start Vantro on a desktop that shows them.";
 
 export async function canShowNotices(): Promise<boolean> {
   const host = await window.vantroDesktop?.state();
@@ -48,6 +48,7 @@ export function showNotification(notice: Notice): void {
     body: cutText(body, LONGEST.body),
     tag: cutText(database ? `${database}:${tag}` : tag, LONGEST.tag),
     href,
+    account: database,
     silent,
   };
   host.notify(delivered).catch(() => {});

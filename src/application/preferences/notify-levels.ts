@@ -1,5 +1,14 @@
 /** How loudly a community calls, in the words of its own dialogs. */
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { NOTIFY_LEVELS, type NotifyLevel } from "../../../contract/conversations/workspace-prefs";
+
+/** Between two people, every message is for the other. */
+export function levelsFor(
+  { type }: Pick<Conversation, "type">,
+  current: NotifyLevel,
+): readonly NotifyLevel[] {
+  return NOTIFY_LEVELS.filter((level) => type !== "DM" || level !== "mentions" || level === current);
+}
 
 export const NOTIFY_LEVEL_LABELS: Readonly<Record<NotifyLevel, string>> = {
   all: "All messages",

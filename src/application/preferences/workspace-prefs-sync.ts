@@ -11,6 +11,7 @@ import {
 import { isJsonObject } from "../../../contract/reading/record";
 import { ApiError } from "../api/api";
 import { path } from "../api/path";
+import { ChangedThings } from "../engine/connection/shared-load";
 import { untilAnswered } from "../engine/connection/until-answered";
 import { type Engine, type EngineArea, engineMemory } from "../engine/engine";
 import { keepWaiting } from "../engine/messages/keep-waiting";
@@ -33,6 +34,9 @@ const MOST_ATTEMPTS = 4;
 
 /** What is asked and changed of one document goes one after another, so that no answer overtakes a newer one. */
 const chains = engineMemory(() => new SerialChains());
+const changedElsewhere = engineMemory(
+  (engine) => new ChangedThings((ids) => refreshPreferences(engine, ids)),
+);
 
 type SavedListener = (engine: Engine, saved: readonly SavedItem[], before: AppState) => void;
 const savedListeners = engineMemory(() => new Set<SavedListener>());
@@ -159,5 +163,5 @@ export const PREFERENCES: EngineArea = {
       [...workspaces].filter((id) => workspaceOf(engine, id).document === null),
     );
   },
-  frames: { "prefs.updated": (engine, { workspaceId }) => void refreshPreferences(engine, [workspaceId]) },
+  frames: { "prefs.updated": (engine, { workspaceId }) => void changedElsewhere(engine).told(workspaceId) },
 };

@@ -11,7 +11,7 @@ import { type Engine, type EngineArea, engineMemory } from "../engine/engine";
 import { onSavedMessages } from "../preferences/workspace-prefs-sync";
 import type { AppState } from "../state/app-state";
 import { createReminder, patchReminder } from "./reminder-changes";
-import { knownReminder, refreshReminders, remindersLoaded } from "./reminder-list";
+import { knownReminder, refreshReminders, remindersLoaded, remindersTold } from "./reminder-list";
 import { isFinished, type ReminderItem } from "./reminders";
 
 /** Whatever should have gone off longer ago than this has done so, or was never set in time. */
@@ -86,7 +86,7 @@ export const REMINDERS: EngineArea = {
   },
   refreshed: (engine) => void refreshReminders(engine),
   frames: {
-    "reminders.changed": (engine) => void refreshReminders(engine),
-    "reminder.due": (engine) => void refreshReminders(engine),
+    "reminders.changed": remindersTold,
+    "reminder.due": remindersTold,
   },
 };

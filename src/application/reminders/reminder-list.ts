@@ -46,6 +46,11 @@ export function refreshReminders(engine: Engine): Promise<void> {
   return memory(engine).load.again();
 }
 
+/** The service has said that something of them has changed. */
+export function remindersTold(engine: Engine): void {
+  void memory(engine).load.told();
+}
+
 /** Whether the list has come, which is tried once if it hasn't. */
 export async function remindersLoaded(engine: Engine): Promise<boolean> {
   if (!memory(engine).isLoaded) await memory(engine).load.join();

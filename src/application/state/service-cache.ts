@@ -140,8 +140,8 @@ export class ServiceCache<Value> {
   private askIn(entry: Entry<Value>, wait: number): void {
     clearTimeout(entry.timer);
     if (entry.followers === 0) return;
-    if (wait <= 0) void ask(entry);
-    else entry.timer = setTimeout(() => void ask(entry), wait);
+    if (wait <= 0) askAgain(entry);
+    else entry.timer = setTimeout(() => askAgain(entry), wait);
   }
 
   private entryOf(key: string): Entry<Value> {
@@ -184,8 +184,17 @@ export class ServiceCache<Value> {
 
 /** A failure is served with what was known before. */
 function ask<Value>(entry: Entry<Value>): Promise<Value> {
+  return noteAnswer(entry, entry.answer ? entry.asking.again() : entry.asking.join());
+}
+
+/** For whoever still shows it, after a change that the service tells of. */
+function askAgain<Value>(entry: Entry<Value>): void {
+  void noteAnswer(entry, entry.answer ? entry.asking.told() : entry.asking.join());
+}
+
+function noteAnswer<Value>(entry: Entry<Value>, answer: Promise<Value>): Promise<Value> {
   clearTimeout(entry.timer);
-  entry.answer = entry.answer ? entry.asking.again() : entry.asking.join();
-  entry.answer.catch(() => {});
-  return entry.answer;
+  entry.answer = answer;
+  answer.catch(() => {});
+  return answer;
 }

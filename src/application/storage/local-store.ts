@@ -290,6 +290,14 @@ export class LocalStore {
     this.heldControls.set(control.id, control);
   }
 
+  /** The service has answered the own change that waits for its message. One that was refused has no time. */
+  async settleControl(id: string, serverTs: number): Promise<void> {
+    const control = this.heldControls.get(id);
+    if (!control) return;
+    if (serverTs === 0) this.heldControls.delete(id);
+    else this.heldControls.set(id, { ...control, serverTs, isUnsent: false });
+  }
+
   /** The ids of the messages for which changes wait. */
   async awaitedMessages(): Promise<string[]> {
     return [...this.heldControls.values()].map(({ target }) => target);

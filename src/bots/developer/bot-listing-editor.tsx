@@ -14,9 +14,13 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { SwitchSetting } from "../../application/ui/settings/setting";
-import { fetchBotListing, saveBotListing } from "./developer-api";
+import { type BotListing, fetchBotListing, saveBotListing } from "./developer-api";
 
 const CATEGORIES = BOT_CATEGORIES.map((value) => ({ value, label: BOT_CATEGORY_LABELS[value] }));
+
+function shownOf({ category, description }: BotListing): { category: BotCategory; description: string } {
+  return { category: category === "unknown" ? "other" : category, description };
+}
 
 interface BotListingEditorProps {
   botId: string;
@@ -32,13 +36,15 @@ export function BotListingEditor({ botId, botName, isPublic }: BotListingEditorP
   const { busy, error, run } = useAction();
   const [typed, setTyped] = useState<{ category?: BotCategory; description?: string }>({});
   const known = listing?.category;
-  const category = typed.category ?? (known === undefined || known === "unknown" ? "other" : known);
-  const description = typed.description ?? listing?.description ?? "";
+  const { category = "other", description = "" } = { ...(listing && shownOf(listing)), ...typed };
   const isChanged = category !== known || description.trim() !== listing?.description;
   const save = (listed: boolean) =>
-    void run(async () =>
-      loaded.replace(await saveBotListing(engine, botId, { listed, category, description })),
-    );
+    void run(async () => {
+      // Another window may have changed the rest since.
+      const latest = shownOf(await fetchBotListing(engine, botId));
+      loaded.replace(await saveBotListing(engine, botId, { ...latest, ...typed, listed }));
+      setTyped({});
+    });
   return (
     <details>
       <summary>List in the directory{listing?.listed && " · listed"}</summary>

@@ -4,15 +4,19 @@ import { EMBED_LIMITS } from "../../../contract/messages/embed-limits";
 const COMMANDS = `{"commands": [{
   "name": "roll",
   "description": "Rolls a die",
-  "options": [{"name": "sides", "description": "How many", "type": "number", "required": false}]
+  "options": [
+    {"name": "sides", "description": "How many", "type": "number", "required": false},
+    {"name": "for", "description": "Who gets it", "type": "user", "required": false}
+  ]
 }]}`;
 
 const INTERACTIONS = `{"interactions": [{
   "id": "int_…",
   "command": "roll",
-  "options": {"sides": 6},
+  "options": {"sides": 6, "for": "usr_2…"},
   "channelId": "cnv_…",
-  "user": {"id": "usr_…", "username": "mira", "displayName": "Mira"}
+  "user": {"id": "usr_1…", "username": "mira", "displayName": "Mira"},
+  "people": [{"id": "usr_2…", "username": "noor", "displayName": "Noor"}]
 }]}`;
 
 const REPLY = `{"content": "You rolled a 4.", "private": true}`;
@@ -42,6 +46,8 @@ export function BotsHowTo({ apiOrigin }: { apiOrigin: string }) {
           It waits for people to run them with <code>GET /v2/bot/interactions?wait=25</code>. The answer comes
           as soon as somebody does, or empty after 25 seconds. Then it asks again.
           <pre>{INTERACTIONS}</pre>
+          An option of the type <code>user</code> is an ID. Their name is in <code>people</code>, and{" "}
+          <code>user</code> is who ran the command.
         </li>
         <li>
           It answers each within three minutes with <code>POST /v2/bot/interactions/ID/reply</code>. With{" "}

@@ -70,7 +70,7 @@ const BotListing = record({
   updatedAt: orNull(v.number()),
   public: v.boolean(),
 });
-type BotListing = v.InferOutput<typeof BotListing>;
+export type BotListing = v.InferOutput<typeof BotListing>;
 const ListingAnswer = record({ listing: BotListing });
 
 export async function fetchBotListing({ api }: ApiOwner, botId: string): Promise<BotListing> {

@@ -1,7 +1,7 @@
 /** Where members build on the service. */
+import { serviceOrigin } from "../../application/api/config";
 import { useServerFeature } from "../../application/state/engine-context";
 import { PageFrame } from "../../application/ui/settings/page-frame";
-import { serviceOrigin } from "../../community/webhooks/webhooks-api";
 import { AppsSection } from "./apps-section";
 import { BotsSection } from "./bots-section";
 

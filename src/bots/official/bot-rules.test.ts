@@ -10,8 +10,8 @@ import {
   normalizeOfficialBotSettings,
   validateOfficialBotSettings,
 } from "../../../contract/bots/official/settings-problems";
+import { changedMembers } from "../../application/ui/settings/json-equal";
 import { validateYouTubeSource } from "./bot-words";
-import { changedSettings } from "./settings-form";
 
 function problemOf<Key extends SetUpBot>(key: Key, changes: Partial<BotSettings[Key]>): string | null {
   const settings = { ...withBotDefaults(key, null), ...changes };
@@ -59,7 +59,7 @@ test("what can't be read has its default, and only what has changed goes out", (
   const saved = withBotDefaults("starboard", { threshold: "many", channelId: "c1", later: true });
   expect(saved).toMatchObject({ threshold: 5, channelId: "c1" });
   const next = normalizeOfficialBotSettings("starboard", { ...saved, emoji: " " });
-  expect(changedSettings(saved, { ...next, selfStar: true })).toEqual({ selfStar: true });
+  expect(changedMembers(saved, { ...next, selfStar: true })).toEqual({ selfStar: true });
 });
 
 test("a name with a placeholder in it stays as it is", () => {

@@ -68,6 +68,20 @@ test("a bot is turned on, and its settings go out together as far as they have c
   expect(sent?.body).toEqual({ settings: { messages: ["Hi", "Hello"] } });
 });
 
+test("what two people add at the same time is all there", async () => {
+  const command = (name: string) => ({ name, response: `About ${name}` });
+  const kept: Kept = { enabled: true, settings: { commands: [command("rules")] } };
+  await show("helper", kept);
+  const dialog = await open("helper");
+  await userEvent.click(dialog.getByRole("button", { name: "Add a command" }));
+  await userEvent.type(dialog.getByRole("textbox", { name: "Command 2 name" }), "shop");
+  await userEvent.type(dialog.getByRole("textbox", { name: "Command 2 answer" }), "About shop");
+  kept.settings = { commands: [command("rules"), command("times")] };
+  await userEvent.click(dialog.getByRole("button", { name: "Save" }));
+  await dialog.findByRole("button", { name: "Saved" });
+  expect(kept.settings).toEqual({ commands: [command("rules"), command("times"), command("shop")] });
+});
+
 test("a reward's level can be cleared and written anew", async () => {
   await show("levels", { enabled: true, settings: { roleRewards: [{ level: 5, roleId: "r1" }] } });
   const level = (await open("levels")).getByRole<HTMLInputElement>("spinbutton", { name: "Level" });

@@ -11,8 +11,8 @@ import {
 } from "../../../contract/bots/official/settings-problems";
 import { ReadableError } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { jsonEqual } from "../../application/ui/settings/draft";
 import { DraftForm } from "../../application/ui/settings/draft-form";
+import { changedMembers } from "../../application/ui/settings/json-equal";
 import { useDraft } from "../../application/ui/settings/use-draft";
 import { describeOfficialBotError } from "./bot-words";
 import type { BotCommunity, EditorProps } from "./editors/editor";
@@ -87,11 +87,12 @@ export function OfficialBotSettingsEditor<Key extends SetUpBot>(props: SettingsP
       const { offered } = await officialBots(engine).reload(orgId);
       return offered.find(({ entry }) => entry.key === botKey)?.bot ?? null;
     },
+    looksFirst: true,
     save: async (value, base) => {
       const next = normalizeOfficialBotSettings(botKey, value);
       const problem = validateOfficialBotSettings(botKey, next);
       if (problem) throw new ReadableError(problem);
-      return updateOfficialBot(engine, orgId, botKey, { settings: changedSettings(read(base), next) });
+      return updateOfficialBot(engine, orgId, botKey, { settings: changedMembers(read(base), next) });
     },
     describe: describeOfficialBotError,
   });
@@ -106,13 +107,6 @@ export function OfficialBotSettingsEditor<Key extends SetUpBot>(props: SettingsP
       />
     </DraftForm>
   );
-}
-
-/** The members that aren't as they were. */
-export function changedSettings<Settings extends object>(saved: Settings, next: Settings): Partial<Settings> {
-  const members = Object.entries(next) as [keyof Settings, unknown][];
-  const changed = members.filter(([member, value]) => !jsonEqual(saved[member], value));
-  return Object.fromEntries(changed) as Partial<Settings>;
 }
 
 export function LockedBotSettings<Key extends SetUpBot>({ botKey, bot, community }: SettingsProps<Key>) {

@@ -53,3 +53,33 @@ test("offers harmless roles, keeps what others chose, and takes all of them away
   await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
   expect(engine.requests.at(-1)?.route).toBe(`DELETE ${PLACE}`);
 });
+
+test("what two people offer at the same time is all there", async () => {
+  const channel = makeConversation("c1", { type: "CHANNEL", orgId: "o1" });
+  const offered = (emoji: string, roleId: string) => ({ emoji, roleId, roleName: roleId, roleColor: null });
+  let reactionRoles: object[] = [];
+  const onClose = vi.fn();
+  const engine = await renderSignedIn(
+    <ReactionRolesDialog message={{ ...makeMessage("m1", 1), conversationId: "c1" }} onClose={onClose} />,
+    {
+      state: { conversations: byId(channel) },
+      answers: {
+        [`GET ${PLACE}`]: () => ({ ...record, reactionRoles }),
+        "GET /v1/orgs/o1/roles": { catalog, roles, me },
+        [`PUT ${PLACE}`]: () => ({ ...record, reactionRoles }),
+      },
+    },
+  );
+  const addPainters = async (emoji: string) => {
+    await userEvent.click(await screen.findByRole("button", { name: `Add ${emoji}` }));
+    await userEvent.selectOptions(screen.getByLabelText(`Role for ${emoji}`), "Painters");
+  };
+  await addPainters("🎨");
+  reactionRoles = [offered("🎨", "r9"), offered("🔥", "r8")];
+  await userEvent.click(screen.getByRole("button", { name: "Save" }));
+  await userEvent.click(await screen.findByRole("button", { name: "Keep mine" }));
+  await userEvent.click(screen.getByRole("button", { name: "Save" }));
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+  const sent = engine.requests.filter(({ route }) => route.startsWith("PUT"));
+  expect(sent.map(({ body }) => body)).toEqual([{ reactionRoles: [row("🎨", "r1"), row("🔥", "r8")] }]);
+});

@@ -1,22 +1,21 @@
 /** Which role each emoji of a message gives. */
 import { SmilePlus } from "lucide-react";
-import { useState } from "react";
 import {
   MAX_REACTION_ROLES,
   type ReactionRoleRow,
   validateReactionRoles,
 } from "../../../contract/bots/reaction-role-rules";
 import type { RoleRecord } from "../../../contract/communities/role-records";
-import { describeWith, failWith } from "../../application/readable-error";
+import { describeWith, failWith, ReadableError } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/data/action";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { intoNewFields } from "../../application/ui/forms/new-fields";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { useMenuAnchor } from "../../application/ui/menus/menu";
-import { jsonEqual } from "../../application/ui/settings/draft";
+import { DraftQuestion } from "../../application/ui/settings/draft-question";
+import { useDraft } from "../../application/ui/settings/use-draft";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { givableRolesOf, knownRoles } from "../../community/roles/known-roles";
 import type { MessageDialogProps } from "../../conversation/message-dialogs/message-dialog";
@@ -28,13 +27,20 @@ import "./reaction-roles-dialog.css";
 
 const describeFailure = describeWith("Couldn't save the reaction roles.");
 
+const NAMES = { rows: "Emoji and their roles" };
+
+interface Known {
+  rows: readonly ReactionRoleRow[];
+  roles: readonly Pick<RoleRecord, "id" | "name">[];
+  canOffer: boolean;
+}
+
 export default function ReactionRolesDialog({ message, onClose }: MessageDialogProps) {
   const { id: messageId, conversationId: channelId } = message;
   const engine = useEngine();
   const orgId = useAppState(({ conversations }) => conversations[channelId]?.orgId) ?? "";
-  const action = useAction(describeFailure);
   const place = { orgId, channelId, messageId };
-  const loaded = useOnlineData(async () => {
+  const load = async (): Promise<Known> => {
     const answers = Promise.all([fetchReactionRoles(engine, place), knownRoles(engine).fetch(orgId)]);
     const [known, roles] = await answers.catch(failWith("Couldn't load the reaction roles."));
     const rows = known.reactionRoles.map(({ emoji, roleId }): ReactionRoleRow => ({ emoji, roleId }));
@@ -43,24 +49,40 @@ export default function ReactionRolesDialog({ message, onClose }: MessageDialogP
     const chosen = known.reactionRoles.map(({ roleId, roleName }) => ({ id: roleId, name: roleName }));
     const shown = new Map([...offered, ...chosen].map((role) => [role.id, role]));
     return { rows, roles: [...shown.values()], canOffer: offered.length > 0 };
-  }, [engine, orgId, channelId, messageId]);
-  const [changed, setChanged] = useState<readonly ReactionRoleRow[] | null>(null);
-  const rows = changed ?? loaded.data?.rows ?? [];
-  const problem = validateReactionRoles(rows);
-  const save = () =>
-    void action.run(async () => {
+  };
+  const loaded = useOnlineData(load, [engine, orgId, channelId, messageId]);
+  const draft = useDraft<Known | null, Pick<Known, "rows">>({
+    stored: loaded.data,
+    read: (known) => ({ rows: known?.rows ?? [] }),
+    load: async () => {
+      const latest = await load();
+      loaded.replace(latest);
+      return latest;
+    },
+    looksFirst: true,
+    save: async ({ rows }, base) => {
+      const problem = validateReactionRoles(rows);
+      if (problem) throw new ReadableError(problem);
       if (rows.length > 0) await saveReactionRoles(engine, place, rows);
-      else if (loaded.data?.rows.length) await clearReactionRoles(engine, place);
+      else if (base?.rows.length) await clearReactionRoles(engine, place);
       onClose();
-    });
+      return base && { ...base, rows };
+    },
+    describe: describeFailure,
+  });
+  const { rows } = draft.value;
+  const setRows = (changed: readonly ReactionRoleRow[]) => draft.change({ rows: changed });
+  const problem = validateReactionRoles(rows);
+  const isHeld = !loaded.data || problem !== null || draft.theirs.rows !== undefined;
   return (
     <FormDialog
       title="Reaction roles"
       subtitle="React with the emoji, get the role. Take the reaction off, lose it."
-      submit={{ label: "Save", busyLabel: "Saving…", disabled: !loaded.data || problem !== null }}
-      action={action}
-      isWritten={changed !== null && !jsonEqual(changed, loaded.data?.rows)}
-      onSubmit={save}
+      submit={{ label: "Save", busyLabel: "Saving…", disabled: isHeld }}
+      action={draft}
+      isWritten={draft.isDirty}
+      question={<DraftQuestion draft={draft} names={NAMES} />}
+      onSubmit={draft.save}
       onClose={onClose}
     >
       <ErrorBanner text={loaded.error} />
@@ -70,8 +92,8 @@ export default function ReactionRolesDialog({ message, onClose }: MessageDialogP
           {!loaded.data.canOffer && (
             <p>There's no role you can give this way. Roles with admin powers never can.</p>
           )}
-          <Rows rows={rows} roles={loaded.data.roles} orgId={orgId} onChange={setChanged} />
-          <AddRow rows={rows} orgId={orgId} onAdd={(emoji) => setChanged(addReactionRoleRow(rows, emoji))} />
+          <Rows rows={rows} roles={loaded.data.roles} orgId={orgId} onChange={setRows} />
+          <AddRow rows={rows} orgId={orgId} onAdd={(emoji) => setRows(addReactionRoleRow(rows, emoji))} />
           {rows.length > 0 && problem && <small className="faint">{problem}</small>}
         </div>
       )}

@@ -66,6 +66,20 @@ test("one decision is sent, and no address is followed that isn't a page", async
   });
 });
 
+test("the desktop app opens the way back in the browser, and says so where it can't", async () => {
+  const openExternal = vi.fn().mockRejectedValueOnce(new Error("Invalid")).mockResolvedValue(undefined);
+  vi.stubGlobal("vantroDesktop", { openExternal });
+  const redirect = "http://localhost:3000/back?code=c";
+  await open(QUERY, { "POST /v2/oauth/authorize": { redirect } });
+  const allow = await screen.findByRole("button", { name: "Allow" });
+  allow.click();
+  await screen.findByText("The app's address back isn't one Vantro can open.");
+  expect(location.pathname).toBe("/oauth/authorize");
+  allow.click();
+  await vi.waitFor(() => expect(location.pathname).toBe("/home"));
+  expect(openExternal).toHaveBeenLastCalledWith(redirect);
+});
+
 test("a bad link never reaches the service, and one that knows no apps says so", async () => {
   const engine = await open("client_id=a1", {});
   screen.getByText(/missing the app's details/);

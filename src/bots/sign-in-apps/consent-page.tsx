@@ -3,7 +3,7 @@ import { AppWindow, Check } from "lucide-react";
 import { useState } from "react";
 import { SCOPE_TEXTS } from "../../../contract/bots/authorize-request";
 import { navigateTo } from "../../application/navigation/routes";
-import { ReadableError } from "../../application/readable-error";
+import { failWith, ReadableError } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { useOnlineData } from "../../application/ui/data/online-data";
@@ -19,6 +19,8 @@ import {
 } from "./oauth-api";
 import { type AuthorizeRequest, parseAuthorizeRequest } from "./parse-authorize-request";
 import "./consent-page.css";
+
+const NO_WAY_BACK = "The app's address back isn't one Vantro can open.";
 
 export default function ConsentPage() {
   const engine = useEngine();
@@ -78,12 +80,16 @@ function Consent({ request, info }: ConsentProps) {
     setAllowing(approve);
     void run(async () => {
       const back = safeHttpUrl(await submitOAuthDecision(engine, request, approve));
-      if (!back) throw new ReadableError("The app's address back isn't one Vantro can open.");
+      if (!back) throw new ReadableError(NO_WAY_BACK);
+      if (window.vantroDesktop) {
+        // The window stays: the address opens in the browser.
+        await window.vantroDesktop.openExternal(back).catch(failWith(NO_WAY_BACK));
+        navigateTo({ section: "home" }, true);
+        return;
+      }
       location.assign(back);
-      // The desktop app hands the address to the browser, and the window stays.
-      if (window.vantroDesktop) navigateTo({ section: "home" }, true);
       // A browser takes its time to leave, and nobody decides twice.
-      else await new Promise((leave) => window.addEventListener("pagehide", leave, { once: true }));
+      await new Promise((leave) => window.addEventListener("pagehide", leave, { once: true }));
     });
   };
   return (

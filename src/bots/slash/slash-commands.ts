@@ -62,6 +62,11 @@ export function matchSlashCommands(commands: readonly SlashCommand[], text: stri
     .slice(0, MOST_SUGGESTED);
 }
 
+/** Null for a text that has another form than a command. */
+export function commandNameIn(text: string): string | null {
+  return COMMAND.exec(text.trim())?.[1]?.toLowerCase() ?? null;
+}
+
 /** The text of a command that was picked, with the options that it can't do without. */
 export function slashCommandTemplate({ name, options }: SlashCommand): string {
   const needed = options.filter(({ required }) => required).map((option) => `${option.name}:`);
@@ -114,8 +119,9 @@ export function parseSlashCommand(
   preferredBotId: string | null,
   findUser: FindUser,
 ): ParsedCommand | null {
-  const [, typed, rest = ""] = COMMAND.exec(text.trim()) ?? [];
-  const meant = commands.filter(({ name }) => name === typed?.toLowerCase());
+  const rest = COMMAND.exec(text.trim())?.[2] ?? "";
+  const typed = commandNameIn(text);
+  const meant = commands.filter(({ name }) => name === typed);
   const command = meant.find(({ botId }) => botId === preferredBotId) ?? meant[0];
   if (!command) return null;
   const { name, options: known } = command;

@@ -3,18 +3,21 @@ import { type KeyboardEvent, useId, useState } from "react";
 import type { SlashCommand } from "../../../contract/bots/command-records";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { UserSummary } from "../../../contract/people/people-records";
-import { errorMessageOr } from "../../application/readable-error";
-import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/data/async-data";
+import { errorMessageOr, ReadableError } from "../../application/readable-error";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useServed } from "../../application/state/use-served";
 import { optionId, takeSuggestionKey } from "../../conversation/composer/suggestion-list";
+import { channelCommands, commandsMeantBy } from "./channel-commands";
 import { SlashCommandList } from "./slash-command-list";
 import {
-  fetchSlashCommands,
+  commandNameIn,
   matchSlashCommands,
   parseSlashCommand,
   postInteraction,
   slashCommandTemplate,
 } from "./slash-commands";
+
+export const NOT_HERE = "Commands run in the channel itself, not in a thread or with files.";
 
 interface Place {
   conversation: Conversation;
@@ -26,14 +29,12 @@ interface Place {
 export function useSlashCommands({ conversation, text, setText, members }: Place) {
   const engine = useEngine();
   const listId = useId();
-  const hasBots = useServerFeature("bots");
-  const { id: channelId, type } = conversation;
-  const orgId = hasBots && type === "CHANNEL" ? conversation.orgId : null;
-  const isOpen = orgId !== null && text.startsWith("/");
-  const load = async () =>
-    orgId === null ? [] : fetchSlashCommands(engine, orgId, channelId).catch(() => []);
-  const loaded = useAsyncData(async () => (isOpen ? load() : []), [engine, orgId, channelId, isOpen]);
-  const commands = loaded.data ?? [];
+  // Until the service has said what it offers, a command may be one.
+  const hasBots = useAppState(({ server }) => server?.features.includes("bots") ?? true);
+  const { id: channelId, type, orgId } = conversation;
+  const isActive = hasBots && type === "CHANNEL" && orgId !== null;
+  const isOpen = isActive && text.startsWith("/");
+  const commands = useServed(channelCommands, isOpen ? channelId : null).value?.commands ?? [];
   const [highlighted, highlight] = useState(0);
   const [dismissed, dismiss] = useState<string | null>(null);
   /** The bot of the command that was picked last, for another may have one of the same name. */
@@ -50,21 +51,19 @@ export function useSlashCommands({ conversation, text, setText, members }: Place
     takeSuggestionKey(event, { items, index, onPick: pick, highlight, dismiss: () => dismiss(text) });
   const findUser = (username: string) =>
     members.find((member) => member.username.toLowerCase() === username.toLowerCase())?.id ?? null;
-  const run = async (typed: string): Promise<"message" | "kept" | "sent"> => {
-    if (orgId === null || !typed.startsWith("/")) return "message";
-    const known = commands.length > 0 ? commands : await load();
-    const parsed = parseSlashCommand(typed, known, preferredBotId, findUser);
-    if (!parsed) return "message";
-    if ("problem" in parsed) {
-      engine.notice("error", parsed.problem);
-      return "kept";
-    }
-    const { command, options } = parsed;
+  const take = async (typed: string, mayRun: boolean): Promise<"message" | "kept" | "sent"> => {
+    if (!isActive) return "message";
     try {
+      const known = await commandsMeantBy(engine, conversation, typed);
+      const parsed = known && parseSlashCommand(typed, known, preferredBotId, findUser);
+      if (!parsed) return "message";
+      if (!mayRun) throw new ReadableError(NOT_HERE);
+      if ("problem" in parsed) throw new ReadableError(parsed.problem);
+      const { command, options } = parsed;
       await postInteraction(engine, { channelId, botId: command.botId, command: command.name, options });
       return "sent";
     } catch (error) {
-      engine.notice("error", errorMessageOr(error, `Couldn't run /${command.name}.`));
+      engine.notice("error", errorMessageOr(error, `Couldn't run /${commandNameIn(typed)}.`));
       return "kept";
     }
   };
@@ -72,6 +71,7 @@ export function useSlashCommands({ conversation, text, setText, members }: Place
     list: <SlashCommandList {...{ items, index, listId }} onPick={pick} />,
     highlighted: items.length > 0 ? { listId, optionId: optionId(listId, index) } : null,
     takeKey,
-    run,
+    run: (typed: string) => take(typed, true),
+    keepBack: (typed: string) => take(typed, false),
   };
 }

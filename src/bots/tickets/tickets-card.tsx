@@ -9,8 +9,8 @@ import { useServedData } from "../../application/ui/data/served-data";
 import { AddButton } from "../../application/ui/forms/add-button";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { OptionStrip } from "../../application/ui/forms/option-strip";
-import { jsonEqual } from "../../application/ui/settings/draft";
 import { DraftForm } from "../../application/ui/settings/draft-form";
+import { jsonEqual } from "../../application/ui/settings/json-equal";
 import { useRowKeys } from "../../application/ui/settings/row-keys";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
@@ -81,6 +81,7 @@ function TicketsSettingsForm({
     stored: settings,
     read: readForm,
     load: () => ticketsSettings(engine).reload(orgId),
+    looksFirst: true,
     save: (value, base) => save(base, value, base.enabled),
     describe: ticketErrorText,
   });

@@ -6,7 +6,7 @@ import { refreshCommunities } from "../../application/engine/connection/places";
 import type { Engine } from "../../application/engine/engine";
 import { hasServerFeature } from "../../application/state/server-features";
 import { serviceCache } from "../../application/state/service-cache";
-import { jsonEqual } from "../../application/ui/settings/draft";
+import { jsonEqual } from "../../application/ui/settings/json-equal";
 import { fetchCommunityOfficialBots, updateOfficialBot } from "../official/official-bots-api";
 import { fetchTicketConfig, saveTicketConfig } from "./tickets-api";
 

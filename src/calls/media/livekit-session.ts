@@ -15,7 +15,7 @@ import type { CallJoin } from "../../../contract/conversations/call-records";
 import { DeviceError, ScreenShareUnavailable } from "../call-errors";
 import type { CallSession, DeviceIssues, SessionEvents, ShareOptions } from "../call-session";
 import { type CallParticipant, type ScreenShareInfo, sharerOf } from "../call-state";
-import { classifyDeviceError } from "../devices";
+import { classifyDeviceError, SYSTEM_DEFAULT } from "../devices";
 import { screenShareAvailability } from "../share-availability";
 import type { ShareQuality } from "../share-quality";
 import { FlowSampler } from "./flow-sampler";
@@ -260,7 +260,10 @@ export class LiveKitSession implements CallSession {
 
   async switchDevice(kind: MediaDeviceKind, deviceId: string): Promise<void> {
     const device = kind === "videoinput" ? "camera" : "microphone";
-    await this.connection?.room.switchActiveDevice(kind, deviceId).catch(() => {
+    if (kind === "audioinput") this.own.chooseMicrophone(deviceId);
+    // Not every computer has a device of that name: there a wish does what is meant.
+    const isExact = deviceId !== SYSTEM_DEFAULT;
+    await this.connection?.room.switchActiveDevice(kind, deviceId, isExact).catch(() => {
       throw new DeviceError(device, "failed");
     });
     if (kind === "audiooutput") this.sounds.setSpeaker(deviceId);

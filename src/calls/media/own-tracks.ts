@@ -16,7 +16,12 @@ import {
 import { DeviceError } from "../call-errors";
 import type { DeviceIssues, SessionEvents } from "../call-session";
 import type { DeviceIssue } from "../call-state";
-import { classifyDeviceError, type MicrophoneOptions, microphoneConstraints } from "../devices";
+import {
+  classifyDeviceError,
+  type MicrophoneOptions,
+  microphoneConstraints,
+  SYSTEM_DEFAULT,
+} from "../devices";
 
 export const CAMERA = { resolution: VideoPresets.h720.resolution };
 
@@ -68,6 +73,14 @@ export class OwnTracks {
     } catch (error) {
       return classifyDeviceError(error);
     }
+  }
+
+  /** For a microphone that couldn't be opened so far. */
+  chooseMicrophone(deviceId: string): void {
+    this.microphone = {
+      ...this.microphone,
+      deviceId: deviceId === SYSTEM_DEFAULT ? undefined : { exact: deviceId },
+    };
   }
 
   close(): void {

@@ -2,7 +2,7 @@
 import { PhoneOff, UserPlus } from "lucide-react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Facts } from "../../application/ui/facts";
-import { type CallPhase, isInCall } from "../call-state";
+import { type CallPhase, isTakingPart } from "../call-state";
 import { setMinimized } from "../call-view";
 import { hangUp } from "../end-call";
 import { formatCallClock, useSecondsSince } from "./call-clock";
@@ -13,7 +13,7 @@ import { CameraButton, ScreenButton } from "./stage/device-buttons";
 import "./sidebar-call-panel.css";
 
 export default function SidebarCallPanel() {
-  const isShown = useAppState((state) => isInCall(state) && state.call.phase !== "incoming");
+  const isShown = useAppState(isTakingPart);
   return isShown && <CallPanel />;
 }
 

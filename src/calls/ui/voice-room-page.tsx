@@ -10,7 +10,7 @@ import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { useOrgDetail } from "../../community/permissions/access";
 import { FirstStepsGate } from "../../discovery/onboarding/first-steps-gate";
 import { CALL_ERROR_TEXTS } from "../call-errors";
-import { isInCall } from "../call-state";
+import { isTakingPart } from "../call-state";
 import { isCallSupported } from "../call-support";
 import { setMinimized } from "../call-view";
 import { startCall } from "../start-call";
@@ -25,7 +25,7 @@ interface RoomProps {
 export function VoiceRoomPage({ channel }: RoomProps) {
   const { id, orgId, options, canSpeak } = channel;
   const state = useJoinState(channel);
-  const inCall = useAppState(isInCall);
+  const inCall = useAppState(isTakingPart);
   const stageText = options?.stage === true ? stageTextFor(canSpeak !== false) : null;
   return (
     <section className="voice-room-page" aria-label="Voice room">
@@ -49,7 +49,7 @@ export function VoiceRoomPage({ channel }: RoomProps) {
 }
 
 function useJoinState({ id, canConnect, canSpeak, archived }: Conversation): VoiceRoomJoinState {
-  const inCall = useAppState(isInCall);
+  const inCall = useAppState(isTakingPart);
   const isHere = useAppState(({ call }) => call.conversationId === id);
   const isOffered = useAppState(({ server }) => server?.calling === true);
   const unsupported = isCallSupported() ? null : CALL_ERROR_TEXTS.UNSUPPORTED;

@@ -68,6 +68,14 @@ it("says on a stage how to get the word, and joins nobody while they are in anot
   expect(screen.queryByRole("button", { name: /Invite people/ })).toBeNull();
 });
 
+it("lets in whoever is only being called", async () => {
+  const { state, answers } = inClub(true);
+  const call = makeCallState({ phase: "incoming", conversationId: "elsewhere" });
+  await showRoom({}, { answers, state: { ...state, call } });
+  expect(button("Join voice").disabled).toBe(false);
+  expect(screen.queryByText("You're already in a call")).toBeNull();
+});
+
 it("leads back to the call that is hidden behind the room's own page", async () => {
   const { state, answers } = inClub(true);
   const call = makeCallState({ conversationId: "room", minimized: true });

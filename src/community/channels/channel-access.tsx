@@ -1,7 +1,7 @@
 /** For whom a channel is. */
 import { Lock } from "lucide-react";
 import type { ComponentProps } from "react";
-import { ChannelKindIcon } from "./channel-kinds";
+import { ChannelKindIcon, isPrivateChannel } from "./channel-kinds";
 import type { NewChannel } from "./channels-api";
 
 export interface ChannelAccess {
@@ -16,9 +16,11 @@ const PUBLIC: ChannelAccess = {
   help: "Anyone it's for can find and join it.",
 };
 
+const PRIVATE: ChannelAccess = { value: "PRIVATE", label: "Private", help: "Only the people added to it." };
+
 const CHANNEL_ACCESS_KINDS: readonly ChannelAccess[] = [
   PUBLIC,
-  { value: "PRIVATE", label: "Private", help: "Only the people added to it." },
+  PRIVATE,
   {
     value: "ANNOUNCEMENT",
     label: "Announcement",
@@ -27,8 +29,13 @@ const CHANNEL_ACCESS_KINDS: readonly ChannelAccess[] = [
 ];
 
 /** One that only a newer version of the app knows counts as public. */
-export function channelAccessOf(kind: string | null): ChannelAccess {
+export function accessOfKind(kind: string | null): ChannelAccess {
   return CHANNEL_ACCESS_KINDS.find(({ value }) => value === kind) ?? PUBLIC;
+}
+
+export function channelAccessOf(channel: Parameters<typeof isPrivateChannel>[0]): ChannelAccess {
+  if (channel.kind === "PRIVATE" || !isPrivateChannel(channel)) return accessOfKind(channel.kind);
+  return { ...PRIVATE, help: "Only the roles and members that its permissions name." };
 }
 
 /** In a room to talk there is nothing to announce. */
@@ -38,6 +45,6 @@ export function accessKindsFor({ voice }: { voice: boolean }): readonly ChannelA
 
 /** Whoever looks through all channels sees first which of them are closed. */
 export function ChannelAccessIcon(channel: ComponentProps<typeof ChannelKindIcon>) {
-  if (channel.kind === "PRIVATE") return <Lock size={channel.size} aria-hidden />;
+  if (isPrivateChannel(channel)) return <Lock size={channel.size} aria-hidden />;
   return <ChannelKindIcon {...channel} />;
 }

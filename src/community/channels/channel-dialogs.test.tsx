@@ -75,7 +75,11 @@ it("sends only what was changed, so that what somebody else has saved since stay
   });
   const engine = await renderSignedIn(<EditChannelDialog channel={channel} onClose={onClose} />, {
     state: { server, orgs: [makeOrg("o1")] },
-    answers: { "GET /v1/orgs/o1/roles": roles, "PATCH /v1/conversations/c1": { conversation: channel } },
+    answers: {
+      "GET /v1/orgs/o1/roles": roles,
+      "GET /v1/conversations/c1": { conversation: channel },
+      "PATCH /v1/conversations/c1": { conversation: channel },
+    },
   });
   await userEvent.type(screen.getByLabelText("Name"), "s");
   await userEvent.click(screen.getByRole("switch", { name: "Read-only" }));
@@ -88,6 +92,44 @@ it("sends only what was changed, so that what somebody else has saved since stay
   await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
   const sent = engine.requests.find(({ route }) => route.startsWith("PATCH"));
   expect(sent?.body).toEqual({ name: "sheds", readOnly: true, posterRoleIds: [] });
+});
+
+it("puts its rows beside those of somebody else, and asks only about what both have changed", async () => {
+  const onClose = vi.fn();
+  const tag = (name: string) => ({ id: `tag_${name}`, name });
+  let channel = makeConversation("c1", {
+    type: "CHANNEL",
+    name: "ideas",
+    topic: "Ours",
+    orgId: "o1",
+    format: "forum",
+    options: { ...DEFAULT_CHANNEL_OPTIONS, speakerIds: [], readOnly: true },
+    forumTags: [tag("Plan")],
+  });
+  const engine = await renderSignedIn(<EditChannelDialog channel={channel} onClose={onClose} />, {
+    state: {
+      server: serverWith("community-channels", "community-permissions", "forum-tags"),
+      orgs: [makeOrg("o1")],
+    },
+    answers: {
+      "GET /v1/orgs/o1/roles": roles,
+      "GET /v1/conversations/c1": () => ({ conversation: channel }),
+      "PATCH /v1/conversations/c1": () => ({ conversation: channel }),
+    },
+  });
+  // A forum that only some may write in can be opened again.
+  expect(screen.getByRole("switch", { name: "Read-only" }).getAttribute("aria-checked")).toBe("true");
+  await userEvent.type(screen.getByLabelText("Tags"), "Bug{Enter}");
+  await userEvent.type(screen.getByLabelText("Topic"), " and yours");
+  channel = { ...channel, name: "thoughts", topic: "Everybody's", forumTags: [tag("Plan"), tag("Done")] };
+  await press("Save");
+  await screen.findByText("Topic: now “Everybody's”");
+  await press("Keep mine");
+  await press("Save");
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+  const sent = engine.requests.filter(({ route }) => route.startsWith("PATCH"));
+  const forumTags = [tag("Plan"), tag("Done"), { name: "Bug" }];
+  expect(sent.map(({ body }) => body)).toEqual([{ topic: "Ours and yours", forumTags }]);
 });
 
 it("doesn't take the channel of a lost answer for the one that is wanted now", async () => {

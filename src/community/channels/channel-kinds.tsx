@@ -27,6 +27,14 @@ export function channelKindFields(
 
 type Kind = Pick<Conversation, "kind" | "voice" | "format">;
 
+/** Whether it is for the people who were added to it, or for those whom its rules name. */
+export function isPrivateChannel({
+  kind,
+  closed,
+}: Pick<Conversation, "kind"> & { closed?: boolean }): boolean {
+  return kind === "PRIVATE" || closed === true;
+}
+
 export function channelChoiceOf({ kind, voice, format }: Kind): ChannelChoice {
   if (voice) return "voice";
   if (format === "forum") return "forum";
@@ -36,6 +44,7 @@ export function channelChoiceOf({ kind, voice, format }: Kind): ChannelChoice {
 const ICONS = { text: Hash, voice: Volume2, forum: MessagesSquare, announcement: Megaphone };
 
 interface ChannelKindIconProps extends Kind {
+  closed?: boolean;
   /** It holds the community's rules. */
   rules?: boolean;
   size?: number;
@@ -44,7 +53,7 @@ interface ChannelKindIconProps extends Kind {
 export function ChannelKindIcon({ rules = false, size = 16, ...channel }: ChannelKindIconProps) {
   if (rules) return <BookText size={size} role="img" aria-label="Rules" />;
   const choice = channelChoiceOf(channel);
-  if (choice === "text" && channel.kind === "PRIVATE") {
+  if (choice === "text" && isPrivateChannel(channel)) {
     // It takes the room of the others, so that the names beside them stand in line.
     return <Lock size={size - 1} style={{ marginInlineEnd: 1 }} aria-hidden />;
   }

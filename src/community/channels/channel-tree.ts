@@ -13,6 +13,7 @@ export interface ChannelRow
     | "categoryPosition"
     | "position"
     | "kind"
+    | "closed"
     | "voice"
     | "format"
     | "topic"
@@ -36,11 +37,11 @@ export function makeChannelRow(
   liveCall: boolean,
 ): ChannelRow {
   const { id, categoryId, categoryName, categoryPosition, position } = channel;
-  const { kind, voice, format, topic, canManage, archived } = channel;
+  const { kind, closed, voice, format, topic, canManage, archived } = channel;
   const place = { categoryId, categoryName, categoryPosition, position };
   const name = channel.name || "channel";
   const own = { joined, unread, mentions, muted, liveCall };
-  return { id, name, ...place, kind, voice, format, topic, ...own, canManage, archived };
+  return { id, name, ...place, kind, closed, voice, format, topic, ...own, canManage, archived };
 }
 
 /** The channels that the user is in, then those that they could join. */

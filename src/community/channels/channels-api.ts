@@ -92,6 +92,8 @@ export interface ChannelChanges extends Partial<PostingOptions> {
   name?: string;
   topic?: string | null;
   kind?: NewChannel["kind"];
+  /** Lets everybody in whom its rules keep out. */
+  closed?: false;
   format?: NewChannel["format"];
   /** New tags come without an id. */
   forumTags?: readonly (Pick<ForumTag, "name"> & Partial<ForumTag>)[];

@@ -1,10 +1,10 @@
-import { act, screen } from "@testing-library/react";
+import { act, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import * as v from "valibot";
 import { expect, test, vi } from "vitest";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { ApiError } from "../../application/api/api";
-import { makeConversation, makeOrg } from "../../testing/records";
+import { makeConversation, makeOrg, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import { OrgDetail } from "../org-records";
 import { serverWith } from "../testing/server";
@@ -73,6 +73,37 @@ test("what was private opens only after a question", async () => {
   await press("Open it");
   await screen.findByText("The server had a problem.");
   expect([access.value, changes()]).toEqual(["PRIVATE", [{ kind: "PUBLIC" }]]);
+});
+
+test("before a channel becomes private, its manager sees who stays", async () => {
+  const members = [makeUser("fay", { displayName: "Fay" })];
+  const engine = await renderPage([makeChannel("plans", { memberCount: 12 })], {
+    "GET /v1/conversations/plans/staying": { members },
+    "PATCH /v1/conversations/plans": DOWN,
+  });
+  const access = await screen.findByRole("combobox", { name: "Access for plans" });
+  await userEvent.selectOptions(access, "PRIVATE");
+  await screen.findByText(/^11 people lose it/);
+  const list = screen.getByRole("list", { name: "Who stays" });
+  expect(within(list).getByText("Fay")).toBeTruthy();
+  expect(engine.requests.some(({ route }) => route.startsWith("PATCH"))).toBe(false);
+  await press("Make it private");
+  await screen.findByText("The server had a problem.");
+  expect(engine.requests.find(({ route }) => route.startsWith("PATCH"))?.body).toEqual({ kind: "PRIVATE" });
+});
+
+test("a channel that its rules close is called private, and opened by its rules as well", async () => {
+  const engine = await renderPage([makeChannel("plans", { closed: true, memberCount: 2 })], {
+    "PATCH /v1/conversations/plans": DOWN,
+  });
+  const access = await screen.findByRole<HTMLSelectElement>("combobox", { name: "Access for plans" });
+  expect(access.value).toBe("PRIVATE");
+  expect(screen.getByText("2 members").parentElement?.textContent).not.toContain("Whole community");
+  await userEvent.selectOptions(access, "PUBLIC");
+  await press("Open it");
+  await screen.findByText("The server had a problem.");
+  const opened = engine.requests.find(({ route }) => route.startsWith("PATCH"))?.body;
+  expect(opened).toEqual({ kind: "PUBLIC", closed: false });
 });
 
 test("a voice room is never for announcements, and is made once however often it is tried for", async () => {

@@ -8,8 +8,16 @@ import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { typeAhead } from "../../application/ui/keys/message-boxes";
 import { formatMemberCount } from "../../i18n/numbers";
-import { accessKindsFor, type ChannelAccess, ChannelAccessIcon, channelAccessOf } from "./channel-access";
+import {
+  accessKindsFor,
+  accessOfKind,
+  type ChannelAccess,
+  ChannelAccessIcon,
+  channelAccessOf,
+} from "./channel-access";
+import { isPrivateChannel } from "./channel-kinds";
 import { type ChannelChanges, joinCommunityChannel, updateChannel } from "./channels-api";
+import { CloseChannelDialog } from "./close-channel-dialog";
 import { OpenChannelDialog } from "./open-channel-dialog";
 
 interface CommunityChannelRowProps {
@@ -36,14 +44,21 @@ export function CommunityChannelRow({ channel, onChanged }: CommunityChannelRowP
       <span className="two-lines">
         <ChannelName channel={channel} name={name} action={action} />
         <small>
-          <Facts of={[scopeName ?? "Whole community", formatMemberCount(memberCount), topic]} />
+          <Facts of={[scopeName ?? wholeText(channel), formatMemberCount(memberCount), topic]} />
         </small>
       </span>
       <span className="channels-page-controls">
         {canManageAccess && !archived ? (
-          <AccessChoice channel={channel} name={name} action={action} onChoose={(kind) => change({ kind })} />
+          <AccessChoice
+            channel={channel}
+            name={name}
+            action={action}
+            onChoose={(kind) =>
+              change({ kind, ...(channel.closed && kind !== "PRIVATE" && { closed: false }) })
+            }
+          />
         ) : (
-          <span className="tag">{channelAccessOf(channel.kind).label}</span>
+          <span className="tag">{channelAccessOf(channel).label}</span>
         )}
         {canManage && archived && (
           <button
@@ -72,6 +87,10 @@ export function CommunityChannelRow({ channel, onChanged }: CommunityChannelRowP
       <ErrorBanner text={action.error} />
     </div>
   );
+}
+
+function wholeText(channel: Conversation): string | null {
+  return isPrivateChannel(channel) ? null : "Whole community";
 }
 
 interface ChannelNameProps {
@@ -122,20 +141,21 @@ interface AccessChoiceProps extends ChannelNameProps {
 }
 
 function AccessChoice({ channel, name, action, onChoose }: AccessChoiceProps) {
-  const [opening, setOpening] = useState<ChannelAccess | null>(null);
+  /** What was chosen, and needs a word first. */
+  const [asked, setAsked] = useState<ChannelAccess | null>(null);
   /** Shows until the list has come again. */
   const [chosen, setChosen] = useState<{ access: ChannelAccess; instead: Conversation } | null>(null);
   const isOnItsWay = chosen?.instead === channel && action.error === null;
-  const access = isOnItsWay ? chosen.access : channelAccessOf(channel.kind);
+  const access = isOnItsWay ? chosen.access : channelAccessOf(channel);
   const take = (next: ChannelAccess) => {
-    setOpening(null);
+    setAsked(null);
     setChosen({ access: next, instead: channel });
     onChoose(next.value);
   };
   const choose = (value: string) => {
-    const next = channelAccessOf(value);
-    // In a closed list an arrow key alone chooses, and what was private would be open.
-    if (access.value === "PRIVATE") setOpening(next);
+    const next = accessOfKind(value);
+    // In a closed list an arrow key alone chooses: what was private would be open, and people would lose what was open.
+    if ([access.value, value].includes("PRIVATE")) setAsked(next);
     else take(next);
   };
   return (
@@ -154,13 +174,11 @@ function AccessChoice({ channel, name, action, onChoose }: AccessChoiceProps) {
           </option>
         ))}
       </select>
-      {opening && (
-        <OpenChannelDialog
-          lasting="whoever is in it by then stays"
-          name={`#${name}`}
-          onClose={() => setOpening(null)}
-          onConfirm={() => take(opening)}
-        />
+      {asked?.value === "PRIVATE" && (
+        <CloseChannelDialog channel={channel} onClose={() => setAsked(null)} onConfirm={() => take(asked)} />
+      )}
+      {asked && asked.value !== "PRIVATE" && (
+        <OpenChannelDialog name={`#${name}`} onClose={() => setAsked(null)} onConfirm={() => take(asked)} />
       )}
     </>
   );

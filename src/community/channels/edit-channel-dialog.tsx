@@ -4,19 +4,20 @@ import { nameProblem } from "../../../contract/accounts/name-rules";
 import { CHANNEL_LIMITS } from "../../../contract/communities/channel-limits";
 import type { Conversation, ForumTag } from "../../../contract/conversations/conversation-records";
 import { cutText } from "../../../contract/text/cutting";
-import { describeWith } from "../../application/readable-error";
-import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { keepUnchanged } from "../../application/state/unchanged";
-import { useAction } from "../../application/ui/data/action";
+import { fetchConversation } from "../../application/engine/conversations";
+import { describeWith, ReadableError } from "../../application/readable-error";
+import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { FormButtons } from "../../application/ui/dialogs/form-dialog";
-import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner, FormField, submitForm } from "../../application/ui/forms/forms";
 import { NameField } from "../../application/ui/forms/name-field";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { lazyPiece } from "../../application/ui/lazy-piece";
+import { DraftQuestion } from "../../application/ui/settings/draft-question";
+import { changedMembers } from "../../application/ui/settings/json-equal";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
+import { type Draft, useDraft } from "../../application/ui/settings/use-draft";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
@@ -24,7 +25,12 @@ import { useCanManageWebhooks } from "../permissions/access";
 import { OverwritesEditor } from "../permissions/overwrites-editor";
 import { useActiveRoleChoices } from "../roles/known-roles";
 import { cleanChannelName } from "./channel-name";
-import { type ChannelChanges, DEFAULT_CHANNEL_OPTIONS, updateChannel } from "./channels-api";
+import {
+  type ChannelChanges,
+  DEFAULT_CHANNEL_OPTIONS,
+  type PostingOptions,
+  updateChannel,
+} from "./channels-api";
 import { PostingOptionsFields, SlowModeField } from "./posting-options";
 import "./edit-channel-dialog.css";
 
@@ -39,10 +45,15 @@ interface EditChannelDialogProps {
   onClose: () => void;
 }
 
-export function EditChannelDialog({ channel, onClose }: EditChannelDialogProps) {
+export function EditChannelDialog({ channel: opened, onClose }: EditChannelDialogProps) {
+  // What somebody else changes meanwhile shows at once.
+  const channel = useAppState(({ conversations, communities }) => {
+    const { channels = [] } = communities[opened.orgId ?? ""] ?? {};
+    return conversations[opened.id] ?? channels.find(({ id }) => id === opened.id) ?? opened;
+  });
   const { id, orgId, name } = channel;
   const formId = useId();
-  const action = useAction(describe);
+  const draft = useChannelDraft(channel, onClose);
   const withPermissions = useServerFeature(COMMUNITY_ADMIN_FEATURES.permissions) && orgId !== null;
   const withWebhooks = useCanManageWebhooks(channel);
   const [tab, setTab] = useState<"overview" | "permissions" | "webhooks">("overview");
@@ -51,19 +62,27 @@ export function EditChannelDialog({ channel, onClose }: EditChannelDialogProps) 
     ...(withPermissions ? [{ id: "permissions", label: "Permissions" } as const] : []),
     ...(withWebhooks ? [{ id: "webhooks", label: "Webhooks" } as const] : []),
   ];
-  const submit = { label: "Save", busyLabel: "Saving…" };
+  const isAsked = Object.keys(draft.theirs).length > 0;
+  const submit = { label: "Save", busyLabel: "Saving…", disabled: isAsked };
+  const footer = (
+    <>
+      <DraftQuestion draft={draft} names={FIELD_NAMES} />
+      <FormButtons {...{ formId, submit }} busy={draft.busy} />
+    </>
+  );
   return (
     <ModalDialog
       title={`Edit #${name || "channel"}`}
       className="dialog-steady"
       wide
+      isWritten={draft.isDirty}
       onClose={onClose}
-      footer={tab === "overview" && <FormButtons {...{ formId, submit }} busy={action.busy} />}
+      footer={tab === "overview" && footer}
     >
       <div className="forms-step">
         {tabs.length > 1 && <Tabs label="Channel settings" tabs={tabs} chosen={tab} onChoose={setTab} />}
         <TabPart isShown={tab === "overview"}>
-          <OverviewForm {...{ channel, formId, action, withPermissions, onClose }} />
+          <OverviewForm {...{ channel, formId, draft, withPermissions, onClose }} />
         </TabPart>
         {tab === "permissions" && orgId !== null && (
           <OverwritesEditor orgId={orgId} target={{ type: "channel", id }} />
@@ -85,117 +104,154 @@ function TabPart({ isShown, children }: { isShown: boolean; children: ReactNode 
   return wasShown && <div hidden={!isShown}>{children}</div>;
 }
 
+type Tag = Pick<ForumTag, "name"> & Partial<ForumTag>;
+
+interface ChannelDraft extends PostingOptions {
+  name: string;
+  topic: string;
+  isForum: boolean;
+  forumTags: readonly Tag[];
+  guidelines: string;
+}
+
+const FIELD_NAMES: Readonly<Record<keyof ChannelDraft, string>> = {
+  name: "Name",
+  topic: "Topic",
+  slowmodeSec: "Slowmode",
+  stage: "Stage",
+  textOnly: "Text only",
+  noGifs: "No GIFs",
+  readOnly: "Read-only",
+  posterRoleIds: "Who can post",
+  isForum: "Forum",
+  forumTags: "Tags",
+  guidelines: "Post guidelines",
+};
+
+function draftOf({ name, topic, slowmodeSec, options, format, ...channel }: Conversation): ChannelDraft {
+  const { stage, textOnly, noGifs, readOnly, posterRoleIds } = { ...DEFAULT_CHANNEL_OPTIONS, ...options };
+  return {
+    ...{ name: name ?? "", topic: topic ?? "", slowmodeSec },
+    ...{ stage, textOnly, noGifs, readOnly, posterRoleIds },
+    isForum: format === "forum",
+    forumTags: channel.forumTags,
+    guidelines: channel.guidelines ?? "",
+  };
+}
+
+/** As it is saved. */
+function written({ name, topic, isForum, guidelines, ...draft }: ChannelDraft): ChannelChanges {
+  return {
+    ...draft,
+    name: cleanChannelName(name),
+    topic: topic.trim() || null,
+    format: isForum ? "forum" : "text",
+    guidelines: guidelines.trim() || null,
+  };
+}
+
+function useChannelDraft(channel: Conversation, onSaved: () => void): Draft<ChannelDraft> {
+  const engine = useEngine();
+  return useDraft({
+    stored: channel,
+    read: draftOf,
+    load: async () => (await fetchConversation(engine, channel.id)) ?? channel,
+    looksFirst: true,
+    save: async (value, base) => {
+      const before = draftOf(base);
+      if (!cleanChannelName(value.name)) throw new ReadableError("A channel needs a name.");
+      // Who could post where only some can is forgotten with it.
+      const posterRoleIds = before.readOnly && !value.readOnly ? [] : value.posterRoleIds;
+      const saved = await updateChannel(
+        engine,
+        channel.id,
+        changedMembers(written(before), written({ ...value, posterRoleIds })),
+      );
+      onSaved();
+      return saved;
+    },
+    describe,
+  });
+}
+
 interface OverviewFormProps extends EditChannelDialogProps {
   formId: string;
-  action: ReturnType<typeof useAction>;
+  draft: Draft<ChannelDraft>;
   withPermissions: boolean;
 }
 
-type Tag = Pick<ForumTag, "name"> & Partial<ForumTag>;
+const isLimited = ({ textOnly, noGifs, readOnly }: ChannelDraft) => textOnly || noGifs || readOnly;
 
-function OverviewForm({ channel, formId, action, withPermissions, onClose }: OverviewFormProps) {
-  const engine = useEngine();
+function OverviewForm({ channel, formId, draft, withPermissions, onClose }: OverviewFormProps) {
   const { voice } = channel;
   const withSlowMode = useServerFeature("slowmode") && !voice;
   const mayBeForum = useServerFeature("community-channels") && !voice;
   const withTags = useServerFeature("forum-tags");
   const withGuidelines = useServerFeature("forum-guidelines");
   const roles = useActiveRoleChoices(withPermissions ? channel.orgId : null);
-
-  const [name, setName] = useState(channel.name ?? "");
-  const [topic, setTopic] = useState(channel.topic ?? "");
-  const [slowmodeSec, setSlowmode] = useState(channel.slowmodeSec);
-  const [options, setOptions] = useState({ ...DEFAULT_CHANNEL_OPTIONS, ...channel.options });
-  const [isForum, setForum] = useState(channel.format === "forum");
-  const [tags, setTags] = useState<readonly Tag[]>(channel.forumTags);
-  const [guidelines, setGuidelines] = useState(channel.guidelines ?? "");
-  const hasPostingOptions = voice || (!isForum && channel.kind !== "ANNOUNCEMENT");
-
-  const { stage, textOnly, noGifs, readOnly, posterRoleIds } = options;
-  const fields: ChannelChanges = {
-    name: cleanChannelName(name),
-    topic: topic.trim() || null,
-    slowmodeSec,
-    format: isForum ? "forum" : "text",
-    forumTags: tags,
-    guidelines: guidelines.trim() || null,
-    stage,
-    textOnly,
-    noGifs,
-    readOnly,
-    posterRoleIds: readOnly ? posterRoleIds : [],
-  };
-  const [opened] = useState({ ...fields, posterRoleIds });
-  const changes = changedFields(opened, fields);
-  const isChanged = Object.keys(changes).length > 0;
-  const save = async () => {
-    if (isChanged) await updateChannel(engine, channel.id, changes);
-    onClose();
-  };
+  const { value, change } = draft;
+  const { isForum } = value;
+  // A forum has none, but keeps to those that it had as a channel: they can still be lifted.
+  const isHeld = isLimited(value) || isLimited(draftOf(channel));
+  const hasPostingOptions = voice || (channel.kind !== "ANNOUNCEMENT" && (!isForum || isHeld));
   return (
     <form
       id={formId}
       className="forms-step"
       noValidate
-      onSubmit={(event) =>
-        submitForm(event, () =>
-          action.submit(cleanChannelName(name) ? null : "A channel needs a name.", save),
-        )
-      }
+      onSubmit={(event) => submitForm(event, draft.isDirty ? draft.save : onClose)}
     >
-      <ErrorBanner text={action.error} />
-      <UnsavedChanges active={isChanged && !action.busy} />
+      <ErrorBanner text={draft.error} />
       <NameField
-        label="Name"
-        value={name}
-        onValue={setName}
+        label={FIELD_NAMES.name}
+        value={value.name}
+        onValue={(name) => change({ name })}
         maxLength={CHANNEL_LIMITS.name}
         autoComplete="off"
         data-autofocus
       />
-      <TextArea label="Topic" value={topic} onValue={setTopic} maxLength={CHANNEL_LIMITS.topic} rows={2} />
+      <TextArea
+        label={FIELD_NAMES.topic}
+        value={value.topic}
+        onValue={(topic) => change({ topic })}
+        maxLength={CHANNEL_LIMITS.topic}
+        rows={2}
+      />
       {withSlowMode && (
         <SlowModeField
-          value={slowmodeSec}
-          onValue={setSlowmode}
+          value={value.slowmodeSec}
+          onValue={(slowmodeSec) => change({ slowmodeSec })}
           hint="How long each member waits between messages. People who manage the channel aren't slowed down."
         />
       )}
       {withPermissions && hasPostingOptions && (
-        <PostingOptionsFields value={options} onChange={setOptions} voice={voice} roles={roles} full />
+        <PostingOptionsFields value={value} onChange={change} voice={voice} roles={roles} full />
       )}
       {mayBeForum && (
         <Card>
           <SwitchSetting
-            title="Forum"
+            title={FIELD_NAMES.isForum}
             hint="Posts with a title, each with its own replies. Messages already here stay."
             on={isForum}
-            onChange={setForum}
+            onChange={(on) => change({ isForum: on })}
           />
         </Card>
       )}
-      {mayBeForum && isForum && withTags && <TagsField tags={tags} onChange={setTags} />}
+      {mayBeForum && isForum && withTags && (
+        <TagsField tags={value.forumTags} onChange={(forumTags) => change({ forumTags })} />
+      )}
       {mayBeForum && isForum && withGuidelines && (
         <TextArea
-          label="Post guidelines"
+          label={FIELD_NAMES.guidelines}
           hint="Shown at the top of the forum and to everyone writing a post."
-          value={guidelines}
-          onValue={setGuidelines}
+          value={value.guidelines}
+          onValue={(guidelines) => change({ guidelines })}
           maxLength={CHANNEL_LIMITS.guidelines}
           rows={4}
         />
       )}
     </form>
   );
-}
-
-/** What was left as it was isn't sent: somebody else may have changed it since. */
-function changedFields(opened: ChannelChanges, fields: ChannelChanges): ChannelChanges {
-  const before: Readonly<Record<string, unknown>> = { ...opened };
-  const changed = Object.entries(keepUnchanged(opened, fields)).filter(
-    ([key, value]) => value !== before[key],
-  );
-  return Object.fromEntries(changed);
 }
 
 function TagsField({ tags, onChange }: { tags: readonly Tag[]; onChange: (tags: readonly Tag[]) => void }) {

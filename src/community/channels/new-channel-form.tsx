@@ -9,7 +9,7 @@ import { useSameRequest } from "../../application/ui/forms/same-request";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { Card, Fields } from "../../application/ui/settings/settings-card";
 import type { OrgDetail } from "../org-records";
-import { accessKindsFor, type ChannelAccess, channelAccessOf } from "./channel-access";
+import { accessKindsFor, accessOfKind, type ChannelAccess } from "./channel-access";
 import { createCommunityChannel, type NewChannel } from "./channels-api";
 
 const LONGEST_TOPIC = 250;
@@ -83,7 +83,7 @@ export function NewChannelForm({ detail, onCreated }: NewChannelFormProps) {
             Voice room: people drop into its call from Home, without anyone being rung
           </label>
         )}
-        <p className="faint">{channelAccessOf(kind).help}</p>
+        <p className="faint">{accessOfKind(kind).help}</p>
         {!place && (
           <p className="faint">
             You look after nothing here that a channel could be for. In the sidebar, categories that you may

@@ -104,3 +104,19 @@ test("in the hour that comes twice, an untouched meeting stays where it was", ()
     expect(startOf(draftOf(meeting), "Europe/Berlin", meeting)).toBe(start);
   }
 });
+
+test("an event is called off only after a question that names it", async () => {
+  const { requests } = await renderSignedIn(pageFor("ADMIN"), {
+    state: { server, conversations: byId(lounge) },
+    answers: {
+      "GET /v1/orgs/o1/meetings": { meetings: [meetingFrom({ repeat: null })] },
+      "POST /v1/meetings/m1/cancel": { meeting: meetingFrom({ cancelled: true }) },
+    },
+  });
+  const isSent = () => requests.some(({ route }) => route === "POST /v1/meetings/m1/cancel");
+  await userEvent.click(await screen.findByRole("button", { name: "Cancel Sync" }));
+  const question = within(screen.getByRole("dialog", { name: 'Call off "Sync"?' }));
+  expect(isSent()).toBe(false);
+  await userEvent.click(question.getByRole("button", { name: "Call off" }));
+  await waitFor(() => expect(isSent()).toBe(true));
+});

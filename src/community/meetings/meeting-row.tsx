@@ -14,6 +14,7 @@ import { navigateTo } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { QuestionDialog } from "../../application/ui/dialogs/question";
 import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { moveThroughRadios } from "../../application/ui/forms/radio-keys";
@@ -42,13 +43,25 @@ export function MeetingRow({ meeting }: { meeting: MeetingRecord }) {
       await step();
       reloadMeetings(engine, orgId);
     });
-  const row = useRef<HTMLLIElement>(null);
+  const askToCancel = () =>
+    show((onClose) => (
+      <QuestionDialog
+        // "Cancel" is the way out.
+        title={`Call off "${title}"?`}
+        text={`It's cancelled for everybody${meeting.repeat ? ", with all its later times" : ""}.`}
+        confirm="Call off"
+        danger
+        onAgree={() => act(() => cancelMeeting(engine, id))}
+        onClose={onClose}
+      />
+    ));
+  const row = useRef<HTMLDivElement>(null);
   const isStill = useReducedMotion();
   useEffect(() => {
     if (row.current && isMeetingSought(engine, id)) pointOut(row.current, isStill);
   }, [engine, id, isStill]);
   return (
-    <li ref={row} className="meeting-row">
+    <div ref={row} className="meeting-row">
       <DaySheet startsAt={startsAt} />
       <strong dir="auto">{title}</strong>
       <span className="meeting-row-tools">
@@ -76,7 +89,7 @@ export function MeetingRow({ meeting }: { meeting: MeetingRecord }) {
               className="icon-button"
               aria-label={`Cancel ${title}`}
               disabled={action.busy}
-              onClick={() => act(() => cancelMeeting(engine, id))}
+              onClick={askToCancel}
             >
               <X size={18} aria-hidden />
             </button>
@@ -118,7 +131,7 @@ export function MeetingRow({ meeting }: { meeting: MeetingRecord }) {
         </div>
       </div>
       {ui}
-    </li>
+    </div>
   );
 }
 

@@ -7,8 +7,8 @@ import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
+import { StillList } from "../../application/ui/lists/still-list";
 import { PageFrame } from "../../application/ui/settings/page-frame";
-import { Card } from "../../application/ui/settings/settings-card";
 import { pluralize } from "../../i18n/pluralize";
 import type { OrgDetail } from "../org-records";
 import { knownMeetings, reloadMeetings } from "./known-meetings";
@@ -58,18 +58,17 @@ function MeetingList({ orgId, meetings }: MeetingListProps) {
   const gone = meetings.length - coming.length;
   return (
     <>
-      {coming.length === 0 && <p className="faint">{words.none}</p>}
-      {coming.length > 0 && (
-        <Card>
-          <ul className="meetings-page-list">
-            {coming
-              .toSorted((one, other) => one.startsAt - other.startsAt)
-              .map((meeting) => (
-                <MeetingRow key={meeting.id} meeting={meeting} />
-              ))}
-          </ul>
-        </Card>
-      )}
+      <StillList
+        className="settings-card meetings-page-list"
+        past={(id) => (meetings.some((meeting) => meeting.id === id) ? "Cancelled" : "Over")}
+        empty={<p className="faint">{words.none}</p>}
+      >
+        {coming
+          .toSorted((one, other) => one.startsAt - other.startsAt)
+          .map((meeting) => (
+            <MeetingRow key={meeting.id} meeting={meeting} />
+          ))}
+      </StillList>
       {gone > 0 && <p className="faint">{pluralize(gone, "cancelled meeting")} not shown.</p>}
     </>
   );

@@ -11,7 +11,7 @@ import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useSameRequest } from "../../application/ui/forms/same-request";
-import { jsonEqual } from "../../application/ui/settings/draft";
+import { jsonEqual } from "../../application/ui/settings/json-equal";
 import { reloadMeetings } from "./known-meetings";
 import { fieldsOf, type MeetingDraft, newMeeting, startOf } from "./meeting-draft";
 import { Problems, RoomField, useRooms, WhatAndWhenFields } from "./meeting-fields";

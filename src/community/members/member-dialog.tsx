@@ -1,35 +1,52 @@
 /** What moderators change about one member, and members about themselves: each question has its own dialog. */
 import { useState } from "react";
 import { MEMBER_LIMITS } from "../../../contract/communities/member-limits";
+import { useEngine } from "../../application/state/engine-context";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { TextField } from "../../application/ui/forms/forms";
 import { NameField } from "../../application/ui/forms/name-field";
+import { DraftQuestion } from "../../application/ui/settings/draft-question";
+import { useTextDraft } from "../../application/ui/settings/text-draft";
 import { addVoiceBan, banMember } from "../moderation/moderation-api";
 import { trimToNull } from "../moderation/safety";
 import { GuestEndDateDialog } from "./guest-end-date-dialog";
 import type { MemberDialogProps } from "./member-dialog-props";
+import { invalidateMemberDisplay } from "./member-display";
+import { memberLists } from "./member-lists";
 import { removeMember, updateMember } from "./members-api";
 import { TimeoutDialog } from "./timeout-dialog";
 import { useMemberChange } from "./use-member-change";
 
 function MemberTitleDialog({ orgId, member, onClose }: MemberDialogProps) {
-  const { engine, action, save } = useMemberChange(orgId, onClose);
-  const [title, setTitle] = useState(member.title ?? "");
+  const engine = useEngine();
+  const draft = useTextDraft({
+    stored: member.title ?? "",
+    load: async () => {
+      const members = await memberLists(engine).reload(orgId);
+      return members.find(({ id }) => id === member.id)?.title ?? "";
+    },
+    save: async (title) => {
+      await updateMember(engine, orgId, member.id, { title: trimToNull(title) });
+      invalidateMemberDisplay(engine, orgId);
+      onClose();
+    },
+  });
   return (
     <FormDialog
       title={`Title for ${member.displayName}`}
-      submit={{ label: "Save", busyLabel: "Saving…" }}
-      action={action}
+      submit={{ label: "Save", busyLabel: "Saving…", disabled: draft.theirs.text !== undefined }}
+      action={draft}
+      question={<DraftQuestion draft={draft} names={{ text: "Title" }} />}
       onClose={onClose}
-      onSubmit={() => save(() => updateMember(engine, orgId, member.id, { title: trimToNull(title) }))}
+      onSubmit={draft.save}
     >
       <NameField
         label="Title"
         first
         placeholder="e.g. Head of design"
         maxLength={MEMBER_LIMITS.title}
-        value={title}
-        onValue={setTitle}
+        value={draft.value.text}
+        onValue={(text) => draft.change({ text })}
       />
     </FormDialog>
   );

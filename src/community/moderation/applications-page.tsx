@@ -4,8 +4,10 @@ import type { ApplicationRecord } from "../../../contract/communities/applicatio
 import { entryOf } from "../../../contract/reading/entry-of";
 import { useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
+import { StillList } from "../../application/ui/lists/still-list";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
 import { Tabs } from "../../application/ui/tabs";
@@ -46,20 +48,25 @@ export default function ApplicationsPage({ title, detail }: { title: string; det
       />
       <ErrorBanner text={data && loaded.error} />
       <Loaded from={loaded}>
-        {({ applications, listed }) =>
-          applications.length === 0 ? (
-            <p className="faint">{listed === "pending" ? "No one is waiting." : "Nothing answered yet."}</p>
-          ) : (
-            applications.map((application) => (
+        {({ applications, listed }) => (
+          <StillList
+            key={listed}
+            className="case-card-list"
+            past={(id) => <WhatBecameOf orgId={orgId} id={id} />}
+            empty={
+              <p className="faint">{listed === "pending" ? "No one is waiting." : "Nothing answered yet."}</p>
+            }
+          >
+            {applications.map((application) => (
               <ApplicationCard
                 key={application.id}
                 application={application}
                 note={noteOn(application.id)}
                 onAnswered={reload}
               />
-            ))
-          )
-        }
+            ))}
+          </StillList>
+        )}
       </Loaded>
     </PageFrame>
   );
@@ -74,10 +81,6 @@ interface ApplicationCardProps {
 function ApplicationCard({ application, note, onAnswered }: ApplicationCardProps) {
   const engine = useEngine();
   const { id, user, questions, answers, createdAt, status } = application;
-  const answer = async (outcome: "approved" | "denied", written: string) => {
-    await handleApplication(engine, id, outcome, written);
-    onAnswered();
-  };
   return (
     <Card
       title={user.displayName || "Someone"}
@@ -93,7 +96,12 @@ function ApplicationCard({ application, note, onAnswered }: ApplicationCardProps
         ))}
       </dl>
       {status === "pending" ? (
-        <Decision note={{ ...NOTE_FIELD, ...note }} outcomes={ANSWERS} onDecide={answer} />
+        <Decision
+          note={{ ...NOTE_FIELD, ...note }}
+          outcomes={ANSWERS}
+          onDecide={(outcome, written) => handleApplication(engine, id, outcome, written)}
+          onDecided={onAnswered}
+        />
       ) : (
         <p className="faint">
           <Facts of={[describeAnswer(application), application.note]} />
@@ -101,6 +109,14 @@ function ApplicationCard({ application, note, onAnswered }: ApplicationCardProps
       )}
     </Card>
   );
+}
+
+/** Of an application that somebody else has answered just now. */
+function WhatBecameOf({ orgId, id }: { orgId: string; id: string }) {
+  const engine = useEngine();
+  const { data } = useOnlineData(() => fetchApplications(engine, orgId, "closed"), [engine, orgId]);
+  const answered = data?.applications.find((application) => application.id === id);
+  return answered ? describeAnswer(answered) : "Answered meanwhile";
 }
 
 function describeAnswer({ status, handledByName }: ApplicationRecord): string {

@@ -1,5 +1,7 @@
 /** What a moderator makes of a case, and a word about it for the others. */
 import { type ReactNode, useState } from "react";
+import { ApiError } from "../../application/api/api";
+import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner } from "../../application/ui/forms/forms";
@@ -28,13 +30,24 @@ interface DecisionProps<Outcome extends string> {
   /** Where there may be something to say. */
   note?: CaseNote & { label: string; maxLength: number };
   onDecide: (outcome: Outcome, note: string) => Promise<unknown>;
+  /** Whether it was theirs or that of somebody who was faster. */
+  onDecided: () => void;
 }
 
-export function Decision<Outcome extends string>({ outcomes, note, onDecide }: DecisionProps<Outcome>) {
+export function Decision<Outcome extends string>(props: DecisionProps<Outcome>) {
+  const { outcomes, note, onDecide, onDecided } = props;
+  const engine = useEngine();
   const action = useAction();
   const decide = async (outcome: Outcome) => {
-    await onDecide(outcome, note?.text ?? "");
-    note?.setText("");
+    try {
+      await onDecide(outcome, note?.text ?? "");
+      note?.setText("");
+    } catch (error) {
+      if (!(error instanceof ApiError) || error.code !== "already_handled") throw error;
+      // The case leaves the list, and which answer counts is said where it stays.
+      engine.notice("error", error.message);
+    }
+    onDecided();
   };
   return (
     <>

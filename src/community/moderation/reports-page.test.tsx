@@ -2,6 +2,7 @@ import { screen, waitFor } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import * as v from "valibot";
 import { expect, test } from "vitest";
+import { ApiError } from "../../application/api/api";
 import { makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import { OrgDetail } from "../org-records";
@@ -37,6 +38,24 @@ test("words that only the reporter vouches for say so, and others don't", async 
   expect(kept).not.toContain("Claimed by the reporter:");
   expect(told).toContain("Claimed by the reporter:Told");
   expect(silent).not.toContain("Claimed");
+});
+
+test("whoever handles a report that somebody else has just handled is told which answer counts", async () => {
+  const message = "Ben has dismissed it already, and that counts.";
+  let open = [report("r1", "ben")];
+  const { state } = await renderSignedIn(<ReportsPage title="Reports" detail={detail} />, {
+    answers: {
+      "GET /v1/orgs/o1/reports": () => ({ reports: open, open: open.length }),
+      "PATCH /v1/reports/r1": () => {
+        open = [];
+        throw new ApiError(409, "already_handled", message);
+      },
+    },
+  });
+  await userEvent.click(await screen.findByRole("button", { name: "Mark as handled" }));
+  // The report is gone from the page, and with it the place where its failures stand.
+  await screen.findByText("No open reports.");
+  expect(state.get().notices).toMatchObject([{ text: message }]);
 });
 
 test("what is written about a report outlasts a look at the closed ones, and goes along with the decision", async () => {

@@ -6,8 +6,10 @@ import { REPORT_LIMITS } from "../../../contract/communities/report-records";
 import { entryOf } from "../../../contract/reading/entry-of";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { Facts } from "../../application/ui/facts";
 import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
+import { StillList } from "../../application/ui/lists/still-list";
 import { nameToneClass } from "../../application/ui/pictures/avatar";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Tabs } from "../../application/ui/tabs";
@@ -52,13 +54,20 @@ export default function ReportsPage({ title, detail }: { title: string; detail: 
       <p className="faint">Closed reports are deleted after 90 days. Moderators never see who reported.</p>
       <ErrorBanner text={data && loaded.error} />
       <Loaded from={loaded}>
-        {({ reports, listed }) =>
-          reports.length === 0 ? (
-            <p className="faint">
-              {listed === "open" ? "No open reports." : "No closed reports in the last 90 days."}
-            </p>
-          ) : (
-            reports.map((report) => (
+        {({ reports, listed }) => (
+          <StillList
+            key={listed}
+            className="case-card-list"
+            past={(id) =>
+              listed === "open" ? <WhatBecameOf orgId={org.id} id={id} /> : "Reopened meanwhile"
+            }
+            empty={
+              <p className="faint">
+                {listed === "open" ? "No open reports." : "No closed reports in the last 90 days."}
+              </p>
+            }
+          >
+            {reports.map((report) => (
               <ReportCard
                 key={report.id}
                 report={report}
@@ -66,9 +75,9 @@ export default function ReportsPage({ title, detail }: { title: string; detail: 
                 isOwner={permissions.isOwner}
                 onHandled={reload}
               />
-            ))
-          )
-        }
+            ))}
+          </StillList>
+        )}
       </Loaded>
     </PageFrame>
   );
@@ -87,9 +96,10 @@ function ReportCard({ report, note, isOwner, onHandled }: ReportCardProps) {
   const engine = useEngine();
   const { reason, content, status, target } = report;
   const label = REPORT_REASONS.find((known) => known.reason === reason)?.label ?? reason;
-  const decide = async (outcome: "open" | "actioned" | "dismissed", written: string) => {
-    await handleReport(engine, report.id, outcome, written);
-    onHandled();
+  const decision = {
+    onDecide: (outcome: "open" | "actioned" | "dismissed", written: string) =>
+      handleReport(engine, report.id, outcome, written),
+    onDecided: onHandled,
   };
   return (
     <article className="settings-card titled">
@@ -115,9 +125,9 @@ function ReportCard({ report, note, isOwner, onHandled }: ReportCardProps) {
       {target?.id === engine.device.userId && !isOwner ? (
         <InfoBanner text="This report is about you, so another moderator handles it." />
       ) : status === "open" ? (
-        <Decision note={{ ...NOTE_FIELD, ...note }} outcomes={WAYS_TO_CLOSE} onDecide={decide} />
+        <Decision note={{ ...NOTE_FIELD, ...note }} outcomes={WAYS_TO_CLOSE} {...decision} />
       ) : (
-        <Decision outcomes={REOPEN} onDecide={decide} />
+        <Decision outcomes={REOPEN} {...decision} />
       )}
     </article>
   );
@@ -127,6 +137,14 @@ function placeOf({ target, conversationName, createdAt }: ReportRecord) {
   const person = target ? <NameAndUsername {...target} /> : "Someone";
   const place = conversationName && `in #${conversationName}`;
   return [person, place, formatListTime(createdAt)];
+}
+
+/** Of a report that somebody else has handled just now. */
+function WhatBecameOf({ orgId, id }: { orgId: string; id: string }) {
+  const engine = useEngine();
+  const { data } = useOnlineData(() => fetchReports(engine, orgId, "closed"), [engine, orgId]);
+  const report = data?.reports.find((other) => other.id === id);
+  return report ? describeOutcome(report) : "Handled meanwhile";
 }
 
 const OUTCOMES: Readonly<Record<string, string>> = { actioned: "Handled", dismissed: "Dismissed" };

@@ -67,8 +67,9 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
       {view === "basic" && (
         <PrivateAccessPanel
           orgId={orgId}
-          targetType={target.type}
+          target={target}
           isForAdded={changes.isForAdded}
+          isClosed={changes.isClosed}
           onPrivate={changes.setPrivate}
           onRemove={changes.shutOut}
           {...shared}

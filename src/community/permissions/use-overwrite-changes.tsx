@@ -4,6 +4,7 @@
  */
 import { useState } from "react";
 import { memberOfSubject, memberSubject } from "../../../contract/communities/rule-subjects";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { describeWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -46,7 +47,11 @@ export function useOverwriteChanges(orgId: string, target: OverwriteTarget, load
   const engine = useEngine();
   const { answer, save, busy, error, run } = useSavedOverwrites(orgId, target, loaded);
   const { overwrites } = answer;
-  const isForAdded = useIsForAdded(orgId, target);
+  const channel = useChannel(orgId, target);
+  // People are added to such a channel one by one, whatever its rules say of everyone.
+  const isForAdded = channel?.kind === "PRIVATE";
+  // Also by its category.
+  const isClosed = channel?.closed === true;
   const { ask, askToOpen, ui } = useQuestions();
   const name = useTargetName(orgId, target);
   const own = memberSubject(engine.device.userId);
@@ -61,7 +66,13 @@ export function useOverwriteChanges(orgId: string, target: OverwriteTarget, load
 
   const setPrivate = (isPrivate: boolean) => {
     const step = async () => {
-      if (isForAdded && !isPrivate) await updateChannel(engine, target.id, { kind: "PUBLIC" });
+      if (!isPrivate && (isForAdded || isClosed)) {
+        const opening = {
+          ...(isForAdded && { kind: "PUBLIC" as const }),
+          ...(isClosed && { closed: false as const }),
+        };
+        await updateChannel(engine, target.id, opening);
+      }
       await save((newest) =>
         isPrivate === isChannelPrivate(newest) ? null : everyoneViewOverride(newest, isPrivate),
       );
@@ -96,7 +107,7 @@ export function useOverwriteChanges(orgId: string, target: OverwriteTarget, load
     if (keepsAnybodyOut(overwrites)) askToOpen(name, start);
     else ask({ ...SYNC, title: `Sync ${name} with its category?` }, start);
   };
-  return { answer, busy, error, isForAdded, write, setPrivate, shutOut, syncWithCategory, ui };
+  return { answer, busy, error, isForAdded, isClosed, write, setPrivate, shutOut, syncWithCategory, ui };
 }
 
 function useSavedOverwrites(orgId: string, target: OverwriteTarget, loaded: OverwritesAnswer) {
@@ -114,11 +125,10 @@ function useSavedOverwrites(orgId: string, target: OverwriteTarget, loaded: Over
   return { answer, save, ...action };
 }
 
-/** People are added to such a channel one by one, whatever its rules say of everyone. */
-function useIsForAdded(orgId: string, { type, id }: OverwriteTarget): boolean {
+function useChannel(orgId: string, { type, id }: OverwriteTarget): Conversation | undefined {
   return useAppState(({ conversations, communities }) => {
-    const channel = conversations[id] ?? communities[orgId]?.channels.find((other) => other.id === id);
-    return type === "channel" && channel?.kind === "PRIVATE";
+    if (type !== "channel") return undefined;
+    return conversations[id] ?? communities[orgId]?.channels.find((other) => other.id === id);
   });
 }
 
@@ -138,7 +148,6 @@ function useQuestions() {
     show((close) => (
       <OpenChannelDialog
         name={name}
-        lasting="nobody forgets what they have read by then"
         onClose={close}
         onConfirm={() => {
           close();

@@ -2,7 +2,7 @@
 import { useAppState } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
 import type { ChoiceGroup, ChosenKind } from "../../application/ui/lists/choice-kinds";
-import { ChannelKindIcon } from "../channels/channel-kinds";
+import { ChannelKindIcon, isPrivateChannel } from "../channels/channel-kinds";
 import { useCommunityChannels } from "../channels/channel-lists";
 import {
   buildChannelTree,
@@ -21,8 +21,8 @@ export const CHANNEL: ChosenKind<ChannelRow> = {
   empty: (words) => (words ? "No channels match." : "There is no channel to choose."),
 };
 
-function describe({ name, kind }: ChannelRow): string {
-  return kind === "PRIVATE" ? `${name} (private)` : name;
+function describe(channel: ChannelRow): string {
+  return isPrivateChannel(channel) ? `${channel.name} (private)` : channel.name;
 }
 
 function ChannelName({ channel }: { channel: ChannelRow }) {

@@ -146,7 +146,15 @@ function ActiveRoles({ orgId, show, action, answer, withOrder }: ActiveRolesProp
     >
       {roles.length > 0 && (
         <div ref={list} className="roles-page-list">
-          <LongList label="Roles" items={roles} keyOf={keyOf} nameOf={nameOf} row={row} rowHeight="52px" />
+          <LongList
+            label="Roles"
+            items={roles}
+            keyOf={keyOf}
+            nameOf={nameOf}
+            row={row}
+            rowHeight="52px"
+            isArranged
+          />
         </div>
       )}
     </Card>

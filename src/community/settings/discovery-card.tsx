@@ -77,6 +77,7 @@ function ListingForm({ orgId, settings }: DiscoveryCardProps) {
     stored: settings,
     read: ({ description, tags }) => ({ description: description ?? "", tags: tags.join(", ") }),
     load: () => fetchDiscoverySettings(engine, orgId),
+    looksFirst: true,
     save: (value) => {
       const parsed = parseDiscoverTags(value.tags);
       const tags = "tags" in parsed ? parsed.tags : [];

@@ -22,6 +22,7 @@ export function useSettingsDraft<Value extends object>(
     stored: settings,
     read,
     load: () => fetchCommunitySettings(engine, orgId),
+    looksFirst: true,
     save: (value) => saveCommunitySettings(engine, orgId, write(value)),
   });
 }

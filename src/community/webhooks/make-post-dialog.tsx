@@ -16,7 +16,7 @@ import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { moveListItem } from "../../application/ui/lists/moving";
 import { useMenuAnchor } from "../../application/ui/menus/menu";
-import { jsonEqual } from "../../application/ui/settings/draft";
+import { jsonEqual } from "../../application/ui/settings/json-equal";
 import { useCopied } from "../../application/ui/use-copied";
 import { EmojiMenu } from "../../expressions/emoji/emoji-menu";
 import { expressionsOfKind, useCommunityExpressions } from "../../expressions/library/expression-lists";

@@ -1,6 +1,7 @@
 import { Camera, Trash2 } from "lucide-react";
-import { type KeyboardEvent, useState } from "react";
+import { type KeyboardEvent, useRef } from "react";
 import type { WebhookRecord } from "../../../contract/communities/webhook-records";
+import { serviceOrigin } from "../../application/api/config";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { OneTimeSecretBox } from "../../application/ui/copy";
 import { useAction } from "../../application/ui/data/action";
@@ -8,17 +9,19 @@ import { useQuestion } from "../../application/ui/dialogs/question";
 import { Facts } from "../../application/ui/facts";
 import { useFileChooser } from "../../application/ui/forms/file-chooser";
 import { ErrorBanner } from "../../application/ui/forms/forms";
+import { DraftQuestion } from "../../application/ui/settings/draft-question";
+import { useTextDraft } from "../../application/ui/settings/text-draft";
 import { WebhookAvatar } from "../../conversation/message/webhook-identity";
 import { formatTimeAgo, inText } from "../../i18n/dates";
 import { animatedImageBytes, prepareIconImage } from "../../media/pictures/profile-pictures";
 import {
   deleteWebhook,
+  fetchChannelWebhooks,
   identityOf,
   type NewAddress,
   removeWebhookAvatar,
   renameWebhook,
   rotateWebhookToken,
-  serviceOrigin,
   setWebhookAvatar,
   webhookUrl,
 } from "./webhooks-api";
@@ -77,12 +80,7 @@ export function WebhookRow(props: WebhookRowProps) {
         <WebhookAvatar {...identity} size={PICTURE_SIZE} />
       </PictureButton>
       <div className="webhooks-panel-text">
-        <NameInput
-          key={name}
-          name={name}
-          disabled={busy}
-          onName={(next) => change(() => renameWebhook(engine, orgId, webhook, next))}
-        />
+        <NameInput webhook={webhook} orgId={orgId} disabled={busy} onRenamed={onChanged} />
         <small className="faint">
           <Facts of={[use, createdBy && `made by ${createdBy.displayName}`]} />
         </small>
@@ -161,34 +159,59 @@ function PictureButton({ label, disabled, onFile, children }: PictureButtonProps
   );
 }
 
-interface NameInputProps {
-  name: string;
+interface NameInputProps extends Pick<WebhookRowProps, "webhook" | "orgId"> {
   disabled: boolean;
-  onName: (name: string) => void;
+  onRenamed: (webhook: WebhookRecord) => void;
 }
 
 /** Whoever leaves the field has named it. What couldn't be saved stays in it. */
-function NameInput({ name, disabled, onName }: NameInputProps) {
-  const [typed, setTyped] = useState<string | null>(null);
+function NameInput({ webhook, orgId, disabled, onRenamed }: NameInputProps) {
+  const engine = useEngine();
+  const field = useRef<HTMLInputElement>(null);
+  const { id, name, channelId } = webhook;
+  const draft = useTextDraft({
+    stored: name,
+    load: async () => {
+      const { webhooks } = await fetchChannelWebhooks(engine, { orgId, channelId });
+      return webhooks.find((known) => known.id === id)?.name ?? name;
+    },
+    save: async (text) => onRenamed(await renameWebhook(engine, orgId, webhook, text.trim())),
+  });
+  const { text } = draft.value;
   const finish = () => {
-    const next = typed?.trim() ?? "";
-    if (next && next !== name) onName(next);
-    else setTyped(null);
+    if (draft.theirs.text !== undefined) return;
+    if (text.trim() && text.trim() !== name) draft.save();
+    else if (draft.isDirty) draft.change({ text: name });
   };
   const leaveOnEnter = (event: KeyboardEvent<HTMLInputElement>) => {
     if (event.key === "Enter") event.currentTarget.blur();
   };
   return (
-    <input
-      className="input"
-      aria-label="Webhook name"
-      dir="auto"
-      maxLength={LONGEST_NAME}
-      readOnly={disabled}
-      value={typed ?? name}
-      onChange={(event) => setTyped(event.target.value)}
-      onKeyDown={leaveOnEnter}
-      onBlur={finish}
-    />
+    <>
+      <input
+        ref={field}
+        className="input"
+        aria-label="Webhook name"
+        dir="auto"
+        maxLength={LONGEST_NAME}
+        readOnly={disabled || draft.busy}
+        value={text}
+        onChange={(event) => draft.change({ text: event.target.value })}
+        onKeyDown={leaveOnEnter}
+        onBlur={finish}
+      />
+      <ErrorBanner text={draft.error} />
+      <DraftQuestion
+        draft={{
+          ...draft,
+          // It is saved as any other name, by leaving the field.
+          keepMine: () => {
+            draft.keepMine();
+            field.current?.focus();
+          },
+        }}
+        names={{ text: "Webhook name" }}
+      />
+    </>
   );
 }

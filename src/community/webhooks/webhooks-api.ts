@@ -4,7 +4,6 @@ import { WebhookList, WebhookRecord } from "../../../contract/communities/webhoo
 import type { CustomExpressionRef } from "../../../contract/messages/message-payload";
 import { record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
-import { getApiBase, socketUrl } from "../../application/api/config";
 import { path } from "../../application/api/path";
 import { parseWebhookAvatarRevision } from "../../application/messages/rich/bot-fields";
 import { cleanBody } from "../../media/metadata/clean-body";
@@ -96,11 +95,6 @@ export async function postViaWebhook(
 ): Promise<number> {
   const body = { ...post, requestId };
   return (await api.json("POST", `${addressOf(orgId, webhook)}/post`, PostAnswer, { body })).serverTs;
-}
-
-/** Where other programs reach the service. The page may do so by its own origin, which answers nobody else. */
-export function serviceOrigin(): string {
-  return getApiBase() || new URL(socketUrl()).origin.replace(/^ws/, "http");
 }
 
 export function webhookUrl(origin: string, id: string, token: string): string {

@@ -84,6 +84,23 @@ test("only a new name is saved, and one that was refused stays in its field", as
   expect(field.value).toBe("Tank");
 });
 
+test("a name that somebody else has given meanwhile isn't written over without a question", async () => {
+  let name = "Hook w1";
+  const engine = await renderPanel([], {
+    [`GET ${PLACE}`]: () => ({ webhooks: [makeWebhook("w1", { name })], limit: 2 }),
+    [`PATCH ${PLACE}/w1`]: ({ body }: { body: { name: string } }) => ({ webhook: makeWebhook("w1", body) }),
+  });
+  const renamings = () => engine.requests.filter(({ route }) => route.startsWith("PATCH"));
+  const field = await screen.findByRole("textbox", { name: "Webhook name" });
+  name = "Theirs";
+  await userEvent.type(field, " 2{Enter}");
+  await screen.findByText("Webhook name: now “Theirs”");
+  expect(renamings()).toEqual([]);
+  await press("Keep mine");
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(renamings().map(({ body }) => body)).toEqual([{ name: "Hook w1 2" }]));
+});
+
 test("the first post makes a webhook, and goes out through it when it is tried again", async () => {
   const posts = [DOWN, { id: "m1", channelId: "c1", serverTs: 5 }];
   const engine = await renderPanel([], {
@@ -108,6 +125,22 @@ test("the first post makes a webhook, and goes out through it when it is tried a
   expect(engine.state.get().notices).toMatchObject([{ text: "Posted as New webhook." }]);
   expect(address()).toContain("/v1/webhooks/w1/t");
 });
+
+test.each([
+  ["text", { content: "The kiln is free." }],
+  ["forum", { thread_name: "Kiln", content: "The kiln is free." }],
+] as const)(
+  "whoever writes a program for a %s channel gets a whole line to begin with",
+  async (format, post) => {
+    await renderSignedIn(<ChannelWebhooksPanel channel={{ ...channel, format }} orgId="o1" />, {
+      answers: { [`GET ${PLACE}`]: { webhooks: [], limit: 2 } },
+    });
+    const line = screen.getByText(/^curl /).textContent ?? "";
+    const [, header, body = ""] = /^curl -H "(.+?)" -d "(.+)" "WEBHOOK_URL"$/.exec(line) ?? [];
+    expect(header).toBe("Content-Type: application/json");
+    expect(JSON.parse(body.replaceAll('\\"', '"'))).toEqual(post);
+  },
+);
 
 test("addresses, pictures and lists are put together from what is known", () => {
   expect(webhookUrl("https://api.test//", "w1", "a b")).toBe("https://api.test/v1/webhooks/w1/a%20b");

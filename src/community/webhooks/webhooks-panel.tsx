@@ -11,6 +11,7 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useSameRequest } from "../../application/ui/forms/same-request";
 import { useShownSecret } from "../../application/ui/shown-secret";
 import { MakePostDialog } from "./make-post-dialog";
+import { WebhookHowTo } from "./webhook-how-to";
 import { WebhookRow } from "./webhook-row";
 import { createWebhook, fetchChannelWebhooks, mergeWebhooks, type NewAddress } from "./webhooks-api";
 import "./webhooks-panel.css";
@@ -105,6 +106,7 @@ export default function ChannelWebhooksPanel({ channel, orgId }: ChannelWebhooks
           )
         }
       </Loaded>
+      <WebhookHowTo channel={channel} />
       {address.question}
       {isPosting && (
         <MakePostDialog

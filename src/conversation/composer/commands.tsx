@@ -28,24 +28,32 @@ export interface Commands {
   /** Whether the key was meant for the suggestions. */
   takeKey(event: KeyboardEvent): boolean;
   run(text: string): Promise<CommandOutcome>;
+  /** For a thread, and a text with files, where no command runs: whoever reads there isn't to read one, either. */
+  keepBack?(text: string): Promise<CommandOutcome>;
 }
 
 /** Each is a hook of the composer. */
 export const COMMAND_SOURCES: ((place: CommandPlace) => Commands)[] = [useWordyCommand, useSlashCommands];
 
-export function useCommands(place: CommandPlace): Commands {
+export function useCommands(place: CommandPlace): Required<Commands> {
   // biome-ignore lint/correctness/useHookAtTopLevel: the table is the same at every render
   const sources = COMMAND_SOURCES.map((useSource) => useSource(place));
   return {
     list: sources.map(({ list }, at) => createElement(Fragment, { key: at }, list)),
-    highlighted: sources.find(({ highlighted }) => highlighted)?.highlighted,
+    highlighted: sources.find(({ highlighted }) => highlighted)?.highlighted ?? null,
     takeKey: (event) => sources.some((source) => source.takeKey(event)),
-    run: async (text) => {
-      for (const source of sources) {
-        const outcome = await source.run(text);
-        if (outcome !== "message") return outcome;
-      }
-      return "message";
-    },
+    run: (text) => firstTo(sources, (source) => source.run(text)),
+    keepBack: (text) => firstTo(sources, (source) => source.keepBack?.(text)),
   };
+}
+
+async function firstTo(
+  sources: readonly Commands[],
+  take: (source: Commands) => Promise<CommandOutcome> | undefined,
+): Promise<CommandOutcome> {
+  for (const source of sources) {
+    const outcome = (await take(source)) ?? "message";
+    if (outcome !== "message") return outcome;
+  }
+  return "message";
 }

@@ -42,7 +42,7 @@ export interface MessageForm {
   preparation: FilePreparation;
   outgoing: Outgoing;
   mentions: Mentions;
-  commands: Commands;
+  commands: Required<Commands>;
   handleComposerInput(text: string): void;
   /** Whoever chooses files, or thinks better of it, goes on with the text. */
   addFiles(files: readonly File[]): void;

@@ -31,7 +31,7 @@ interface SendMessageOptions {
   picked: PickedFiles;
   preparation: FilePreparation;
   outgoing: Outgoing;
-  commands: Commands;
+  commands: Required<Commands>;
 }
 
 /** All of a message, as it was when its user sent it. */
@@ -96,7 +96,9 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
 
   /** A command doesn't answer anything. */
   const runCommand = async (taken: Taken): Promise<void> => {
-    const outcome = await options.commands.run(taken.written.text.trim());
+    const { run, keepBack } = options.commands;
+    const mayRun = taken.files.length === 0 && !threadRoot;
+    const outcome = await (mayRun ? run : keepBack)(taken.written.text.trim());
     if (outcome === "message") return post(taken);
     if (outcome === "kept") return comeBack(taken);
     writing.letGo(taken.written);
@@ -119,9 +121,8 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
     if (!text && files.length === 0) return;
     clearComposerNotice(conversationId);
     const taken = { written: writing.take(), files, answered: outgoing.takeAnswered() };
-    const mayBeCommand = files.length === 0 && !threadRoot && text.startsWith("/");
     await chains(engine).run(threadRoot ?? conversationId, () =>
-      mayBeCommand ? runCommand(taken) : post(taken),
+      text.startsWith("/") ? runCommand(taken) : post(taken),
     );
   };
 }

@@ -1,14 +1,17 @@
 /** Changes what a group or a channel is called, and what a channel is about. */
-import { useId, useState } from "react";
+import { useId } from "react";
 import { CHANNEL_LIMITS } from "../../../contract/communities/channel-limits";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { GROUP_LIMITS } from "../../../contract/conversations/group-limits";
+import { fetchConversation } from "../../application/engine/conversations";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { FormField } from "../../application/ui/forms/forms";
 import { NameField } from "../../application/ui/forms/name-field";
+import { DraftQuestion } from "../../application/ui/settings/draft-question";
+import { changedMembers, jsonEqual } from "../../application/ui/settings/json-equal";
+import { useDraft } from "../../application/ui/settings/use-draft";
 import { updateChannel } from "../../community/channels/channels-api";
 import "./edit-conversation-dialog.css";
 
@@ -27,37 +30,53 @@ function lengthProblem(name: string): string | null {
   return name.length > GROUP_LIMITS.name ? `Names are at most ${GROUP_LIMITS.name} characters.` : null;
 }
 
+const NAMES = { name: "Name", topic: "Topic" };
+
+const read = ({ name, topic }: Conversation) => ({ name: name ?? "", topic: topic ?? "" });
+
+/** As it is saved. */
+const written = ({ name, topic }: ReturnType<typeof read>) => ({
+  name: name.trim(),
+  topic: topic.trim() || null,
+});
+
 export function EditConversationDialog({ conversation, isDescribing, onClose }: EditConversationDialogProps) {
   const engine = useEngine();
-  const action = useAction(describe);
   const topicId = useId();
-  const before = { name: conversation.name ?? "", topic: conversation.topic };
-  const [typedName, setName] = useState(before.name);
-  const [typedTopic, setTopic] = useState(before.topic ?? "");
+  const draft = useDraft({
+    stored: conversation,
+    read,
+    load: async () => (await fetchConversation(engine, conversation.id)) ?? conversation,
+    looksFirst: true,
+    save: async (value, base) => {
+      const changes = changedMembers(written(read(base)), written(value));
+      const saved = await updateChannel(engine, conversation.id, changes);
+      onClose();
+      return saved;
+    },
+    describe,
+  });
+  const { name, topic } = draft.value;
+  const before = read(conversation);
   const isChannel = conversation.type === "CHANNEL";
-  const name = typedName.trim();
-  const topic = typedTopic.trim() || null;
-  const problem = lengthProblem(name);
-  const isChanged = name !== before.name || (isChannel && topic !== before.topic);
-  const canSave = problem === null && isChanged;
-
-  const save = async () => {
-    await updateChannel(engine, conversation.id, isChannel ? { name, topic } : { name });
-    onClose();
-  };
+  const problem = lengthProblem(name.trim());
+  const isChanged = !jsonEqual(written(before), written(draft.value));
+  const isAsked = Object.keys(draft.theirs).length > 0;
+  const canSave = problem === null && isChanged && !isAsked;
   return (
     <FormDialog
       title={isChannel ? "Edit channel" : "Edit group"}
       submit={{ label: "Save", busyLabel: "Saving…", disabled: !canSave }}
-      action={action}
-      onSubmit={() => canSave && void action.run(save)}
+      action={draft}
+      question={<DraftQuestion draft={draft} names={NAMES} />}
+      onSubmit={() => canSave && draft.save()}
       onClose={onClose}
     >
       <NameField
-        label="Name"
-        hint={typedName === before.name ? undefined : (problem ?? undefined)}
-        value={typedName}
-        onValue={setName}
+        label={NAMES.name}
+        hint={name === before.name ? undefined : (problem ?? undefined)}
+        value={name}
+        onValue={(text) => draft.change({ name: text })}
         maxLength={GROUP_LIMITS.name}
         autoComplete="off"
         data-autofocus={!isDescribing || undefined}
@@ -65,7 +84,7 @@ export function EditConversationDialog({ conversation, isDescribing, onClose }: 
       {isChannel && (
         <FormField
           id={topicId}
-          label="Topic"
+          label={NAMES.topic}
           hint="Shown under the channel's name. Everyone in the community who can see the channel sees it."
         >
           <textarea
@@ -75,8 +94,8 @@ export function EditConversationDialog({ conversation, isDescribing, onClose }: 
             rows={3}
             data-autofocus={isDescribing}
             maxLength={CHANNEL_LIMITS.topic}
-            value={typedTopic}
-            onChange={(event) => setTopic(event.target.value)}
+            value={topic}
+            onChange={(event) => draft.change({ topic: event.target.value })}
           />
         </FormField>
       )}

@@ -10,7 +10,7 @@ import { NameField } from "../../application/ui/forms/name-field";
 import { useSameRequest } from "../../application/ui/forms/same-request";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { ChosenChips } from "../../application/ui/lists/chosen-chips";
-import { jsonEqual } from "../../application/ui/settings/draft";
+import { jsonEqual } from "../../application/ui/settings/json-equal";
 import { createGroup } from "../../community/channels/groups-api";
 import {
   NO_STRANGER_FOUND,

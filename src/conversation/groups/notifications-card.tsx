@@ -4,6 +4,7 @@ import type { NotifyLevel } from "../../../contract/conversations/workspace-pref
 import { forgetConversation } from "../../application/engine/conversations";
 import { navigateTo } from "../../application/navigation/routes";
 import { workspaceIdFor } from "../../application/preferences/arrangement";
+import { levelsFor } from "../../application/preferences/notify-levels";
 import { effectiveNotifyLevel } from "../../application/preferences/notify-rules";
 import { arrange } from "../../application/preferences/workspace-prefs-sync";
 import { describeWith } from "../../application/readable-error";
@@ -43,7 +44,7 @@ export function NotificationsCard({ conversation }: { conversation: Conversation
         label="Notifications"
         hint="Applies on all your devices. A mention of you still notifies when they're off."
         value={level}
-        options={LEVELS}
+        options={LEVELS.filter((option) => levelsFor(conversation, level).includes(option.value))}
         onValue={(next) =>
           // With its category, or "all" would be taken for the category's own level and forgotten.
           void changing.run(() =>

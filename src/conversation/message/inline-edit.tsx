@@ -5,11 +5,18 @@ import { editMessage, maySaveEdit } from "../../application/engine/messages/own-
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { WordsField, WordsFieldNote } from "../../application/ui/forms/words-field";
+import { DraftQuestion } from "../../application/ui/settings/draft-question";
 import { CharacterMeter } from "../composer/character-meter";
 import { UnsentWords } from "../composer/closed-composer";
 import { useStrayWords } from "../composer/use-stray-words";
 import { useMessagePlace } from "./message-place";
 import { unfinishedEdits } from "./unfinished-edits";
+
+interface Edit {
+  /** The message as its words were when they were last looked at. */
+  from: LocalMessage;
+  text: string;
+}
 
 export function InlineEdit({ message }: { message: LocalMessage }) {
   const engine = useEngine();
@@ -17,16 +24,26 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
   const form = useRef<HTMLFormElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   useStrayWords(field, { conversationId: null, threadRoot: message.id });
-  const [text, setText] = useState(() => {
+  const [{ from, text }, setEdit] = useState<Edit>(() => {
     const left = unfinishedEdits(engine).get(message.id);
-    return left?.message.text === message.text ? left.text : message.text;
+    // What was saved and has been changed since isn't to come back by itself.
+    const isLeft = left && (!left.isSaved || left.message.text === message.text);
+    return isLeft ? { from: left.message, text: left.text } : { from: message, text: message.text };
   });
+  const isEditedElsewhere = message.text !== from.text && message.text !== text.trim();
+  // Whoever has changed nothing yet goes on from the new words.
+  if (isEditedElsewhere && text === from.text) setEdit({ from: message, text: message.text });
   const isSavable = text.trim() !== "" && text.trim().length <= LONGEST_TEXT;
   const keep = (written: string, isSaved = false) =>
-    unfinishedEdits(engine).set(message.id, { text: written, message, isSaved });
+    unfinishedEdits(engine).set(message.id, { text: written, message: from, isSaved });
   const write = (written: string) => {
-    setText(written);
+    setEdit({ from, text: written });
     keep(written);
+  };
+  const choose = (chosen: string) => {
+    setEdit({ from: message, text: chosen });
+    unfinishedEdits(engine).set(message.id, { text: chosen, message, isSaved: false });
+    field.current?.focus();
   };
   const close = () => {
     // The keys go on where the field was.
@@ -39,7 +56,7 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
   };
   const save = (event?: FormEvent) => {
     event?.preventDefault();
-    if (text.trim().length > LONGEST_TEXT) return;
+    if (text.trim().length > LONGEST_TEXT || isEditedElsewhere) return;
     if (!text.trim() || text.trim() === message.text) return cancel();
     // The words stay, to be copied or saved later.
     if (!maySaveEdit(engine, message)) return;
@@ -71,13 +88,23 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
         onKeyDown={pressKey}
       />
       <WordsFieldNote value={text} onValue={write} />
+      {isEditedElsewhere && (
+        <DraftQuestion
+          draft={{
+            theirs: { text: message.text },
+            takeTheirs: () => choose(message.text),
+            keepMine: () => choose(text),
+          }}
+          names={{ text: "Message" }}
+        />
+      )}
       <div className="inline-edit-foot">
         <small>Enter to save · Esc to cancel</small>
         <CharacterMeter text={text} limit={LONGEST_TEXT} />
         <button type="button" className="button secondary small" onClick={cancel}>
           Cancel
         </button>
-        <button type="submit" className="button small" disabled={!isSavable}>
+        <button type="submit" className="button small" disabled={!isSavable || isEditedElsewhere}>
           Save
         </button>
       </div>

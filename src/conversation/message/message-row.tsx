@@ -1,7 +1,7 @@
 /** One message of a timeline. */
 import { MessageSquareText } from "lucide-react";
 import type { MouseEvent } from "react";
-import type { LocalMessage } from "../../application/messages/local-message";
+import { type LocalMessage, saidAt } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { nameToneClass } from "../../application/ui/pictures/avatar";
 import { formatClockTime, formatFullDate, machineTime } from "../../i18n/dates";
@@ -22,7 +22,8 @@ export const messageElementId = (messageId: string) => `msg-${messageId}`;
 
 export function MessageRow({ row }: { row: TimelineRow }) {
   const { message, speaker, first, editing, threadCount } = row;
-  const { id, sortTs, rich } = message;
+  const { id, rich } = message;
+  const time = saidAt(message);
   const name = rich?.webhook?.name ?? speaker.name;
   const saidId = `${messageElementId(id)}-said`;
   return (
@@ -30,7 +31,7 @@ export function MessageRow({ row }: { row: TimelineRow }) {
       id={messageElementId(id)}
       className={rowClasses(row, useEngine().device.userId)}
       tabIndex={-1}
-      aria-label={`${name}, ${formatFullDate(sortTs)}`}
+      aria-label={`${name}, ${formatFullDate(time)}`}
       // Whoever goes from message to message hears what each one says.
       aria-describedby={saidId}
     >
@@ -41,7 +42,7 @@ export function MessageRow({ row }: { row: TimelineRow }) {
           <>
             {/* Whoever listens hears for each message who speaks. */}
             <span className="visually-hidden">{name}</span>
-            <ClockTime time={sortTs} />
+            <ClockTime time={time} />
           </>
         )}
       </div>
@@ -134,7 +135,7 @@ function Author({ message, speaker }: SpeakerProps) {
           />
         </button>
       )}
-      <ClockTime time={message.sortTs} withDate />
+      <ClockTime time={saidAt(message)} withDate />
       {message.pinned && !message.deleted && <span className="tag">Pinned</span>}
     </div>
   );

@@ -2,6 +2,7 @@
 import { useEffect, useEffectEvent, useMemo } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { isFollowed, markThreadSeen, setFollowed } from "../../application/engine/messages/threads";
+import { readingPlace } from "../../application/engine/reading/reading-place";
 import { compareMessages } from "../../application/messages/local-message";
 import { onJumpToMessage } from "../../application/navigation/jump-to-message";
 import { useAppState, useEngine } from "../../application/state/engine-context";
@@ -133,6 +134,13 @@ function Thread({ conversation, title, rootId, page }: ThreadProps) {
   const replyCount = replies.length;
   // biome-ignore lint/correctness/useExhaustiveDependencies: with each reply there is something new to have seen
   useEffect(() => void markThreadSeen(engine, rootId), [engine, rootId, replyCount]);
+  useEffect(() => {
+    const place = readingPlace(engine);
+    place.threadRoot = rootId;
+    return () => {
+      place.threadRoot = null;
+    };
+  }, [engine, rootId]);
   return (
     <>
       {!root && (

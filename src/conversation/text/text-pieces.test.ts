@@ -20,6 +20,7 @@ test.each([
     "See <https://a.example/b?c=d>, or (<http://e.example>).",
   ],
   ["https://a.example/@anna", "<https://a.example/@anna>"],
+  ["seehttps://a.example/b HTTPS://A.example", "see<https://a.example/b> <HTTPS://A.example>"],
   ["http:// https://.", "http:// https://."],
   ["@Anna and @everyone, not @dora.", "[@Anna] and [@everyone], not @dora."],
   ["Ask @anna. Or @bo.b... or @cleo:other.example!", "Ask [@anna]. Or [@bo.b]... or [@cleo:other.example]!"],

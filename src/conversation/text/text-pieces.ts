@@ -1,4 +1,5 @@
 /** Finds in people's plain words what is more than words: addresses, and the members and roles that are named. */
+import { addressesIn } from "../../../contract/text/addresses";
 import { MENTION_PATTERN, mentionedName } from "../../application/messages/mentions";
 
 export interface TextPiece {
@@ -7,13 +8,6 @@ export interface TextPiece {
   at: number;
   text: string;
 }
-
-/**
- * Ends before the punctuation of the sentence around it, and before a letter that turns the others round and would let
- * the address read as another one.
- */
-const ADDRESS_PATTERN =
-  /https?:\/\/[^\s<>"'\u202A-\u202E\u2066-\u2069]+[^\s<>"'\u202A-\u202E\u2066-\u2069.,;:!?)\]]/g;
 
 /** `mentionNames` are in lower case; "@everyone" always counts. `roleNames` are as they are. */
 export function textPieces(
@@ -28,7 +22,7 @@ export function textPieces(
     pieces.push({ kind, at, text: piece });
     end = at + piece.length;
   };
-  for (const { 0: address, index: at } of text.matchAll(ADDRESS_PATTERN)) {
+  for (const { address, at } of addressesIn(text)) {
     for (const role of rolesIn(text.slice(end, at), end, roleNames)) add("role", role.at, role.text);
     add("address", at, address);
   }

@@ -6,7 +6,7 @@ import { ChannelKindIcon } from "../../community/channels/channel-kinds";
 import { useText } from "../../i18n/text";
 import "./conversation-start.css";
 
-interface ConversationStartProps extends Pick<Conversation, "type" | "kind" | "topic"> {
+interface ConversationStartProps extends Pick<Conversation, "type" | "kind" | "closed" | "topic"> {
   title: string;
   /** Of the initials where there is no picture. */
   color: number;
@@ -16,7 +16,7 @@ interface ConversationStartProps extends Pick<Conversation, "type" | "kind" | "t
 }
 
 export function ConversationStart(props: ConversationStartProps) {
-  const { type, kind, title, topic, color, avatar, onManage } = props;
+  const { type, kind, closed, title, topic, color, avatar, onManage } = props;
   const text = useText();
   const isChannel = type === "CHANNEL";
   const line = {
@@ -28,7 +28,7 @@ export function ConversationStart(props: ConversationStartProps) {
     <section className="conversation-start">
       {isChannel ? (
         <span className="conversation-start-disc">
-          <ChannelKindIcon kind={kind} voice={false} format="text" size={26} />
+          <ChannelKindIcon kind={kind} closed={closed} voice={false} format="text" size={26} />
         </span>
       ) : (
         (avatar ?? <Avatar name={title} colorIndex={color} size={52} decorative />)

@@ -17,10 +17,11 @@ export function useLobbyChannels(orgId: string): readonly LobbyChannel[] {
   const channels = useAppState(({ communities }) => communities[orgId]?.channels) ?? NONE;
   return useMemo(
     () =>
-      channels.map(({ id, name, kind, voice, format }) => ({
+      channels.map(({ id, name, kind, closed, voice, format }) => ({
         id,
         name,
         kind,
+        closed,
         voice,
         format: format === "forum" ? "forum" : "text",
         lastActiveAt: null,

@@ -7,7 +7,7 @@ import {
   type LobbySettings,
 } from "../../../contract/communities/lobby-records";
 import { isVisibleText } from "../../../contract/text/visible-text";
-import { jsonEqual } from "../../application/ui/settings/draft";
+import { jsonEqual } from "../../application/ui/settings/json-equal";
 
 /** Each of its fields is saved for itself, so that two people can change the font and the layout at once. */
 export type LobbyDraft = Omit<LobbySettings, "look"> & LobbyLook;

@@ -6,7 +6,7 @@ import type {
   LobbySettings,
   LobbyView,
 } from "../../../contract/communities/lobby-records";
-import { jsonEqual } from "../../application/ui/settings/draft";
+import { jsonEqual } from "../../application/ui/settings/json-equal";
 
 /** "empty" waits for those who look after the community, "quiet" for something to happen. */
 export type LobbySectionStatus = "ok" | "empty" | "quiet";

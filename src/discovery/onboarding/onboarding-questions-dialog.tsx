@@ -10,7 +10,7 @@ import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { ErrorBanner } from "../../application/ui/forms/forms";
-import { jsonEqual } from "../../application/ui/settings/draft";
+import { jsonEqual } from "../../application/ui/settings/json-equal";
 import { submitOnboardingAnswers } from "./onboarding-api";
 import { PromptCard } from "./prompt-card";
 import { toggleOnboardingOption } from "./toggle-onboarding-option";

@@ -3,11 +3,12 @@ import { type ReactNode, useEffect, useState } from "react";
 import type { CustomExpression, ExpressionKind } from "../../../contract/communities/expression-records";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { DraftQuestion } from "../../application/ui/settings/draft-question";
+import { useTextDraft } from "../../application/ui/settings/text-draft";
 import { formatByteSize } from "../../i18n/numbers";
-import { renameExpression, uploadExpression } from "./expression-lists";
+import { fetchCommunityExpressions, renameExpression, uploadExpression } from "./expression-lists";
 import {
   expressionNameFromFile,
   type PreparedExpression,
@@ -34,29 +35,33 @@ interface NameDialogProps {
   startingName: string;
   /** Not until there is something to name. */
   isReady?: boolean;
+  /** What it is called by now, where it has a name. */
+  load?: () => Promise<string>;
   onSave: (name: string) => Promise<unknown>;
   onClose: () => void;
   children?: ReactNode;
 }
 
-function NameDialog({ title, startingName, isReady = true, onSave, onClose, children }: NameDialogProps) {
-  const action = useAction();
-  const [text, setText] = useState(startingName);
-  const name = cleanExpressionName(text);
-  const isComplete = isReady && isExpressionName(name);
-  const save = () => {
-    if (!isComplete) return;
-    void action.run(async () => {
-      await onSave(name);
+function NameDialog(props: NameDialogProps) {
+  const { title, startingName, isReady = true, load, onSave, onClose, children } = props;
+  const draft = useTextDraft({
+    stored: startingName,
+    load: load ?? (async () => startingName),
+    save: async (text) => {
+      await onSave(cleanExpressionName(text));
       onClose();
-    });
-  };
+    },
+  });
+  const { text } = draft.value;
+  const name = cleanExpressionName(text);
+  const isComplete = isReady && isExpressionName(name) && draft.theirs.text === undefined;
   return (
     <FormDialog
       title={title}
       submit={{ label: "Save", busyLabel: "Saving…", disabled: !isComplete }}
-      action={action}
-      onSubmit={save}
+      action={draft}
+      question={<DraftQuestion draft={draft} names={{ text: "Name" }} />}
+      onSubmit={() => isComplete && draft.save()}
       onClose={onClose}
     >
       {children}
@@ -70,7 +75,7 @@ function NameDialog({ title, startingName, isReady = true, onSave, onClose, chil
           spellCheck={false}
           data-autofocus
           value={text}
-          onValue={setText}
+          onValue={(typed) => draft.change({ text: typed })}
         />
       </div>
     </FormDialog>
@@ -88,6 +93,10 @@ export function RenameExpressionDialog({ expression, onClose }: RenameExpression
     <NameDialog
       title={`Rename :${expression.name}:`}
       startingName={expression.name}
+      load={async () => {
+        const { expressions } = await fetchCommunityExpressions(engine, expression.orgId, true);
+        return expressions.find(({ id }) => id === expression.id)?.name ?? expression.name;
+      }}
       onSave={(name) => renameExpression(engine, expression, name)}
       onClose={onClose}
     />

@@ -1,6 +1,7 @@
-import { screen } from "@testing-library/react";
-import { expect, test } from "vitest";
+import { act, screen } from "@testing-library/react";
+import { expect, test, vi } from "vitest";
 import type { ServerInfo } from "../../../contract/server-info";
+import { updatePreferences } from "../../application/preferences/prefs";
 import { makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import { CustomExpressionImage } from "./expression-image";
@@ -25,4 +26,14 @@ test("an emoji that its community removes turns into its name where it was sent"
   await fetchCommunityExpressions(engine, "o1", true);
   await screen.findByText(":wave:");
   expect(screen.queryByRole("img")).toBeNull();
+});
+
+test("it stays still where animated emoji do", async () => {
+  updatePreferences({ animatedEmoji: false });
+  const answers = { "GET /v1/expressions/wave/image": () => new Response(new Uint8Array([1, 2, 3])) };
+  await renderSignedIn(<CustomExpressionImage id="wave" name="wave" sha256="" sticker />, { answers });
+  await vi.waitFor(() => expect(document.querySelector("canvas")).toBeTruthy());
+  act(() => updatePreferences({ animatedEmoji: true }));
+  await screen.findByRole("img", { name: ":wave:" });
+  expect(document.querySelector("canvas")).toBeNull();
 });

@@ -1,6 +1,7 @@
 /** A community's own emoji or sticker. Until its picture is there, and where there is none, its name stands in. */
 import type { ExpressionList } from "../../../contract/communities/expression-records";
 import type { CustomExpressionRef } from "../../../contract/messages/message-payload";
+import { usePreferences } from "../../application/preferences/prefs";
 import { MotionAwareImage } from "../motion-aware-image";
 import { expressionsOfKind, useCommunityExpressions } from "./expression-lists";
 import { useExpressionPicture } from "./expression-pictures";
@@ -25,6 +26,7 @@ export function CustomExpressionImage(props: CustomExpressionImageProps) {
   const { id, orgId = null, name, sha256, size = EMOJI_SIZE, sticker = false } = props;
   const source = useExpressionPicture(id, sha256);
   const list = useCommunityExpressions(orgId);
+  const { animatedEmoji } = usePreferences();
   const isRemoved = list !== null && !list.expressions.some((expression) => expression.id === id);
   const shortcode = `:${name}:`;
   if (!source || isRemoved) return shortcode;
@@ -33,6 +35,7 @@ export function CustomExpressionImage(props: CustomExpressionImageProps) {
       src={source}
       alt={shortcode}
       title={shortcode}
+      still={!animatedEmoji}
       className={sticker ? "expression-image large" : "expression-image"}
       style={sticker ? undefined : { width: size, height: size }}
     />

@@ -363,6 +363,7 @@ export const texts: WholeCatalog = {
   rail_label: "হোম, কমিউনিটি, তৈরি করা ও ঘুরে দেখা",
   rail_home: "হোম ও মেসেজ",
   rail_communities: "আপনার কমিউনিটি",
+  rail_mention_one: "আপনাকে ১ বার উল্লেখ করা হয়েছে",
   rail_mentions: "আপনাকে {n} বার উল্লেখ করা হয়েছে",
   rail_create: "কমিউনিটি তৈরি করুন",
   rail_discover: "কমিউনিটি ঘুরে দেখুন",
@@ -551,6 +552,7 @@ export const texts: WholeCatalog = {
   time_on: "{date} তারিখে",
 
   top_activity: "কার্যকলাপ",
+  top_activity_one: "কার্যকলাপ, আপনাকে ১ বার উল্লেখ করা হয়েছে",
   top_activity_count: "কার্যকলাপ, আপনাকে {n} বার উল্লেখ করা হয়েছে",
   top_saved: "পরের জন্য সেভ করা",
   top_saved_count: "পরের জন্য সেভ করা, {n}টি রিমাইন্ডারের সময় হয়েছে",

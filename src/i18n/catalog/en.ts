@@ -367,6 +367,7 @@ export const TEXT_CATALOG = {
   rail_label: "Home, communities, create and discover",
   rail_home: "Home and messages",
   rail_communities: "Your communities",
+  rail_mention_one: "1 mention of you",
   rail_mentions: "{n} mentions of you",
   rail_create: "Create a community",
   rail_discover: "Discover communities",
@@ -562,6 +563,7 @@ export const TEXT_CATALOG = {
   time_on: "on {date}",
 
   top_activity: "Activity",
+  top_activity_one: "Activity, 1 mention of you",
   top_activity_count: "Activity, {n} mentions of you",
   top_saved: "Saved for later",
   top_saved_count: "Saved for later, {n} reminders due",

@@ -361,6 +361,7 @@ export const texts: WholeCatalog = {
   rail_label: "主页、社区、创建和发现",
   rail_home: "主页和消息",
   rail_communities: "你的社区",
+  rail_mention_one: "1 条提及你的消息",
   rail_mentions: "{n} 条提及你的消息",
   rail_create: "创建社区",
   rail_discover: "发现社区",
@@ -544,6 +545,7 @@ export const texts: WholeCatalog = {
   time_on: "{date}",
 
   top_activity: "动态",
+  top_activity_one: "动态，1 条提及你的消息",
   top_activity_count: "动态，{n} 条提及你的消息",
   top_saved: "稍后处理",
   top_saved_count: "稍后处理，{n} 个提醒已到期",

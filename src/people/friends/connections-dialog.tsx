@@ -1,9 +1,10 @@
-import { type ReactNode, useState } from "react";
+import { type ReactElement, type ReactNode, useState } from "react";
 import type { UserSummary } from "../../../contract/people/people-records";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { ErrorBanner, Form, InfoBanner } from "../../application/ui/forms/forms";
+import { StillList } from "../../application/ui/lists/still-list";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { formatListTime } from "../../i18n/dates";
 import {
@@ -79,7 +80,7 @@ export default function ConnectionsDialog({ onClose }: { onClose: () => void }) 
         <InfoBanner text={done} />
         {!list && !error && <SkeletonRows count={3} />}
         {list && (
-          <>
+          <div data-still className="friends-column">
             <Section title="Requests for you" count={list.incoming.length} emptyText="No requests.">
               {list.incoming.map(({ user, at }) => (
                 <Row key={user.id} person={user} line={`Asked ${formatListTime(at)}`}>
@@ -104,7 +105,7 @@ export default function ConnectionsDialog({ onClose }: { onClose: () => void }) 
                 <Row key={user.id} person={user} />
               ))}
             </Section>
-          </>
+          </div>
         )}
       </div>
     </ModalDialog>
@@ -115,14 +116,16 @@ interface SectionProps {
   title: string;
   count: number;
   emptyText: string;
-  children: ReactNode;
+  children: readonly ReactElement[];
 }
 
 function Section({ title, count, emptyText, children }: SectionProps) {
   return (
     <section aria-label={title}>
       <h3 className="group-heading">{count > 0 ? `${title} · ${count}` : title}</h3>
-      {count === 0 ? <p className="muted">{emptyText}</p> : <ul className="plain-list">{children}</ul>}
+      <StillList className="plain-list" empty={<p className="muted">{emptyText}</p>}>
+        {children}
+      </StillList>
     </section>
   );
 }
@@ -136,7 +139,7 @@ interface RowProps {
 function Row({ person, line, children }: RowProps) {
   const { id, displayName, username } = person;
   return (
-    <li className="person-row">
+    <div className="person-row">
       <PersonAvatar person={person} size={36} withPresence />
       <span className="two-lines">
         <button
@@ -150,6 +153,6 @@ function Row({ person, line, children }: RowProps) {
         <small>{line ? `@${username} · ${line}` : `@${username}`}</small>
       </span>
       {children}
-    </li>
+    </div>
   );
 }

@@ -1,8 +1,9 @@
 import { Check, X } from "lucide-react";
-import type { ReactNode } from "react";
+import type { ReactElement } from "react";
 import type { UserSummary } from "../../../contract/people/people-records";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import type { Question } from "../../application/ui/dialogs/question";
+import { StillList } from "../../application/ui/lists/still-list";
 import type { MenuEntry } from "../../application/ui/menus/menu";
 import { useText } from "../../i18n/text";
 import { acceptConnection, type ConnectionList, removeConnection } from "../connections";
@@ -27,7 +28,7 @@ interface FriendGroupProps {
   title: string;
   count: number;
   emptyText: string;
-  children: ReactNode;
+  children: readonly ReactElement[];
 }
 
 export function FriendGroup({ place, title, count, emptyText, children }: FriendGroupProps) {
@@ -36,11 +37,12 @@ export function FriendGroup({ place, title, count, emptyText, children }: Friend
       <h2 className="group-heading">
         {title} — {count}
       </h2>
-      {count === 0 ? (
-        <p className="muted">{place.isSearched ? "No one matches." : emptyText}</p>
-      ) : (
-        <ul className="plain-list">{children}</ul>
-      )}
+      <StillList
+        className="plain-list"
+        empty={<p className="muted">{place.isSearched ? "No one matches." : emptyText}</p>}
+      >
+        {children}
+      </StillList>
     </section>
   );
 }
@@ -59,6 +61,7 @@ export function OnlineFriends({ list, place }: FriendListProps) {
     shallowEqual,
   );
   const shown = list.connected.filter((person) => online.includes(person.id) && place.matches(person));
+  const rows = useFriendRows(shown, place);
   return (
     <FriendGroup
       place={place}
@@ -66,21 +69,22 @@ export function OnlineFriends({ list, place }: FriendListProps) {
       count={shown.length}
       emptyText={list.connected.length > 0 ? "Nobody's online right now." : NO_FRIENDS}
     >
-      <Friends people={shown} place={place} />
+      {rows}
     </FriendGroup>
   );
 }
 
 export function AllFriends({ list, place }: FriendListProps) {
   const shown = list.connected.filter(place.matches);
+  const rows = useFriendRows(shown, place);
   return (
     <FriendGroup place={place} title="All friends" count={shown.length} emptyText={NO_FRIENDS}>
-      <Friends people={shown} place={place} />
+      {rows}
     </FriendGroup>
   );
 }
 
-function Friends({ people, place }: { people: readonly UserSummary[]; place: FriendsPlace }) {
+function useFriendRows(people: readonly UserSummary[], place: FriendsPlace): ReactElement[] {
   const engine = useEngine();
   return people.map((person) => {
     const title = `Remove ${person.displayName} from your friends?`;
@@ -103,7 +107,7 @@ export function PendingRequests({ list, place }: FriendListProps) {
   const outgoing = list.outgoing.filter(({ user }) => place.matches(user));
   const remove = (id: string) => place.run(() => removeConnection(engine, id));
   return (
-    <>
+    <div data-still>
       <FriendGroup
         place={place}
         title="Waiting for you"
@@ -156,6 +160,6 @@ export function PendingRequests({ list, place }: FriendListProps) {
           </FriendRow>
         ))}
       </FriendGroup>
-    </>
+    </div>
   );
 }

@@ -27,7 +27,7 @@ export function FriendRow({ person, line, isBlocked, onMessage, menu, children }
   const ownWords = [known.statusEmoji, known.statusText].filter(Boolean).join(" ");
   const status = line ?? (ownWords || (isFriendOnline(known) ? "Online" : "Offline"));
   return (
-    <li className="person-row friends-row">
+    <div className="person-row friends-row">
       <PersonAvatar person={{ ...person, ...known, ...(isBlocked && AWAY) }} size={36} withPresence />
       <span className="two-lines">
         <strong dir="auto">
@@ -58,7 +58,7 @@ export function FriendRow({ person, line, isBlocked, onMessage, menu, children }
           <Ellipsis size={18} aria-hidden />
         </MenuButton>
       )}
-    </li>
+    </div>
   );
 }
 

@@ -4,6 +4,7 @@ import { navigateTo } from "../../application/navigation/routes";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { EmptyState } from "../../application/ui/empty-state";
+import { StillList } from "../../application/ui/lists/still-list";
 import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { PersonSummary } from "../person-summary";
 
@@ -15,14 +16,14 @@ export default function MessageRequestsDialog({ onClose }: { onClose: () => void
         People your settings don't let message you directly. They arrive without a notification; nothing you
         do is shown to them unless you accept.
       </p>
-      {ids.length === 0 && (
-        <EmptyState picture={<MascotArt pose="love" size={120} />} title="No message requests." />
-      )}
-      <ul className="plain-list">
+      <StillList
+        className="plain-list"
+        empty={<EmptyState picture={<MascotArt pose="love" size={120} />} title="No message requests." />}
+      >
         {ids.map((id) => (
           <RequestRow key={id} id={id} onClose={onClose} />
         ))}
-      </ul>
+      </StillList>
     </ModalDialog>
   );
 }
@@ -41,17 +42,15 @@ function RequestRow({ id, onClose }: { id: string; onClose: () => void }) {
   };
   const line = preview || "Wants to message you";
   return (
-    <li>
-      <button type="button" className="person-row" onClick={open}>
-        {person ? (
-          <PersonSummary person={person} size={36} line={line} />
-        ) : (
-          <span className="two-lines">
-            <strong>Someone</strong>
-            <small dir="auto">{line}</small>
-          </span>
-        )}
-      </button>
-    </li>
+    <button type="button" className="person-row" onClick={open}>
+      {person ? (
+        <PersonSummary person={person} size={36} line={line} />
+      ) : (
+        <span className="two-lines">
+          <strong>Someone</strong>
+          <small dir="auto">{line}</small>
+        </span>
+      )}
+    </button>
   );
 }

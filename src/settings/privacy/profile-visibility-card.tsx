@@ -36,7 +36,7 @@ export function ProfileVisibilityCard() {
   return (
     <PageSection
       title="Who can see your profile"
-      text='"My contacts" are people you share a conversation with, or a community where neither of you is a guest. Your username and display name are always visible.'
+      text='"My contacts" are people you share a conversation with, once you have answered there, or a community where neither of you is a guest. Your username and display name are always visible.'
     >
       <ErrorBanner text={error} />
       <Card>

@@ -31,15 +31,13 @@ interface ActivityRowProps {
 
 export function ActivityRow({ icon, title, line, end, onOpen }: ActivityRowProps) {
   return (
-    <li>
-      <button type="button" className="person-row" onClick={onOpen}>
-        <span className="activity-row-icon">{icon}</span>
-        <span className="two-lines">
-          <strong dir="auto">{title}</strong>
-          <small dir="auto">{line}</small>
-        </span>
-        {end}
-      </button>
-    </li>
+    <button type="button" className="person-row" onClick={onOpen}>
+      <span className="activity-row-icon">{icon}</span>
+      <span className="two-lines">
+        <strong dir="auto">{title}</strong>
+        <small dir="auto">{line}</small>
+      </span>
+      {end}
+    </button>
   );
 }

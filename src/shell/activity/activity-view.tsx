@@ -3,12 +3,16 @@ import { Phone, Video } from "lucide-react";
 import { type ComponentType, useState } from "react";
 import { DAY_MS } from "../../../contract/time/durations";
 import { syncRecentCalls } from "../../application/engine/call-log";
+import type { Engine } from "../../application/engine/engine";
+import type { ThreadCall } from "../../application/engine/messages/thread-memory";
 import { threadActivity } from "../../application/engine/messages/threads";
 import { markRead } from "../../application/engine/reading/reading";
+import { callsIn, openCalls } from "../../application/engine/reading/thread-calls";
 import {
   conversationsWithMentions,
   groupUnreadConversations,
   sectionOf,
+  type UnreadGroup,
   unreadCount,
 } from "../../application/lists/conversation-lists";
 import { quotedWords } from "../../application/messages/message-preview";
@@ -23,6 +27,7 @@ import { CountMark } from "../../application/ui/count-mark";
 import { useAsyncData } from "../../application/ui/data/async-data";
 import { FailedState } from "../../application/ui/empty-state";
 import { Facts } from "../../application/ui/facts";
+import { StillList, useStillRows } from "../../application/ui/lists/still-list";
 import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
@@ -61,7 +66,7 @@ export default function ActivityView({ community }: ScreenProps) {
   // Under "all" the unread conversations would only repeat the sidebar.
   const shown = CARDS.filter(([id]) => id === filter || (filter === "all" && id !== "unreads"));
   return (
-    <main className="activity-view scroll" aria-label={text("nav_activity")}>
+    <main className="activity-view scroll" aria-label={text("nav_activity")} data-still>
       <header>
         <h1>{text("nav_activity")}</h1>
         <button
@@ -96,32 +101,70 @@ export default function ActivityView({ community }: ScreenProps) {
 const openHere = (conversationId: string) => navigateTo({ section: "activity", conversationId });
 
 function MentionsCard() {
+  const engine = useEngine();
   const ids = useAppState(
-    (state) => conversationsWithMentions(state, null).map(({ id }) => id),
+    (state) =>
+      conversationsWithMentions(state, null)
+        .map(({ id }) => id)
+        .filter((id) => mentionsOutsideThreads(engine, state, id) > 0),
     shallowEqual,
   );
+  const calls = useAppState(() => openCalls(engine), shallowEqual);
   return (
     <ActivityCard title="Unread mentions">
-      {ids.length === 0 && (
-        <div className="activity-view-empty">
-          <MascotArt pose="all-set" size={96} />
-          <p>Nobody has mentioned you since you last read. You're all caught up.</p>
-        </div>
-      )}
-      <ul className="plain-list">
-        {ids.map((id) => (
-          <MentionRow key={id} id={id} />
-        ))}
-      </ul>
+      <StillList className="plain-list" past={() => READ} empty={<NoMentions />}>
+        {[
+          ...calls.map((call) => <ThreadMentionRow key={call.messageId} call={call} />),
+          ...ids.map((id) => <MentionRow key={id} id={id} />),
+        ]}
+      </StillList>
     </ActivityCard>
   );
 }
 
+function NoMentions() {
+  return (
+    <div className="activity-view-empty">
+      <MascotArt pose="all-set" size={96} />
+      <p>Nobody has mentioned you since you last read. You're all caught up.</p>
+    </div>
+  );
+}
+
+function mentionsOutsideThreads(engine: Engine, { local }: AppState, id: string): number {
+  return (local[id]?.mentions ?? 0) - callsIn(engine, id);
+}
+
+/** The words stand in the thread, and not at the end of its conversation. */
+function ThreadMentionRow({ call }: { call: ThreadCall }) {
+  const engine = useEngine();
+  const { messageId, conversationId, rootId, at } = call;
+  const title = useAppState((state) => conversationTitle(state, conversationId, engine.device.userId));
+  const community = useAppState((state) => communityName(state, conversationId));
+  const { data: message } = useAsyncData(() => engine.store.message(messageId), [engine, messageId]);
+  return (
+    <ActivityRow
+      icon={<ConversationIcon id={conversationId} />}
+      title={<TitleInCommunity title={title} community={community} />}
+      line={message ? quotedWords(message) : "In a thread"}
+      end={
+        <>
+          <small>{formatTimeAgo(at)}</small>
+          <CountMark count={1} kind="mention" />
+        </>
+      }
+      onOpen={() => navigateTo({ section: "activity", conversationId, panel: "thread", threadRoot: rootId })}
+    />
+  );
+}
+
 function MentionRow({ id }: { id: string }) {
-  const { device } = useEngine();
+  const engine = useEngine();
+  const { device } = engine;
   const title = useAppState((state) => conversationTitle(state, id, device.userId));
   const community = useAppState((state) => communityName(state, id));
   const summary = useAppState((state) => state.local[id]);
+  const count = useAppState((state) => mentionsOutsideThreads(engine, state, id));
   return (
     <ActivityRow
       icon={<ConversationIcon id={id} />}
@@ -130,7 +173,7 @@ function MentionRow({ id }: { id: string }) {
       end={
         <>
           <small>{formatTimeAgo(summary?.lastActivityAt ?? 0)}</small>
-          <CountMark count={summary?.mentions ?? 0} kind="mention" />
+          <CountMark count={count} kind="mention" />
         </>
       }
       onOpen={() => openHere(id)}
@@ -138,9 +181,13 @@ function MentionRow({ id }: { id: string }) {
   );
 }
 
+const READ = "Read meanwhile";
+const groupKey = ({ orgId }: Pick<UnreadGroup, "orgId">) => orgId ?? "direct";
+
 function UnreadsCard() {
   const engine = useEngine();
   const groups = useAppState(groupUnreadConversations, (one, other) => keepUnchanged(one, other) === one);
+  const shown = useStillRows({ items: groups, keyOf: groupKey });
   const readAll = () =>
     markAllRead(
       engine,
@@ -158,16 +205,18 @@ function UnreadsCard() {
       }
     >
       {groups.length === 0 && <p>All caught up.</p>}
-      {groups.map(({ orgId, title, ids }) => (
-        <section key={orgId}>
-          <h3 className="group-heading">{title}</h3>
-          <ul className="plain-list">
-            {ids.map((id) => (
-              <UnreadRow key={id} id={id} />
-            ))}
-          </ul>
-        </section>
-      ))}
+      <div {...shown.place}>
+        {shown.items.map(({ orgId, title, ids }) => (
+          <section key={orgId} className="still-list-group">
+            <h3 className="group-heading">{title}</h3>
+            <StillList className="plain-list" past={() => READ}>
+              {(shown.gone.has(groupKey({ orgId })) ? [] : ids).map((id) => (
+                <UnreadRow key={id} id={id} />
+              ))}
+            </StillList>
+          </section>
+        ))}
+      </div>
     </ActivityCard>
   );
 }
@@ -179,7 +228,7 @@ function UnreadRow({ id }: { id: string }) {
   const unread = useAppState((state) => unreadCount(state, id));
   const section = useAppState(({ conversations }) => sectionOf(conversations[id]));
   return (
-    <li className="activity-view-unread">
+    <div className="activity-view-unread">
       <button
         type="button"
         className="person-row"
@@ -191,10 +240,15 @@ function UnreadRow({ id }: { id: string }) {
         </span>
         <CountMark count={unread} />
       </button>
-      <button type="button" className="button secondary small" onClick={() => void markRead(engine, id)}>
+      <button
+        type="button"
+        className="button secondary small"
+        data-repeated
+        onClick={() => void markRead(engine, id)}
+      >
         Mark as read
       </button>
-    </li>
+    </div>
   );
 }
 
@@ -217,7 +271,7 @@ function MissedCallsCard({ isAlone }: { isAlone: boolean }) {
   return (
     <ActivityCard title="Missed calls">
       {calls.length === 0 && <p>No missed calls in the last week.</p>}
-      <ul className="plain-list">
+      <StillList className="plain-list">
         {calls.map(({ callId, conversationId, video, at, startedBy, group }) => {
           const caller = state.users[startedBy]?.displayName ?? "Someone";
           const kind = `${group ? "group " : ""}${video ? "video" : "voice"}`;
@@ -237,7 +291,7 @@ function MissedCallsCard({ isAlone }: { isAlone: boolean }) {
             />
           );
         })}
-      </ul>
+      </StillList>
     </ActivityCard>
   );
 }
@@ -254,8 +308,8 @@ function ThreadRepliesCard() {
     <ActivityCard title="Thread replies">
       {!data && (error ? <FailedState onRetry={reload} /> : <SkeletonRows count={1} />)}
       {data?.length === 0 && <p>Replies in threads you started or joined show up here.</p>}
-      <ul className="plain-list">
-        {data?.map(({ rootId, conversationId, root, replies, unseen, lastReplyAt, lastReplierId }) => {
+      <StillList className="plain-list">
+        {(data ?? []).map(({ rootId, conversationId, root, replies, unseen, lastReplyAt, lastReplierId }) => {
           const title = root && !root.deleted ? quotedWords(root) || "Attachment" : "A thread";
           const line = [
             conversationId in state.conversations &&
@@ -282,7 +336,7 @@ function ThreadRepliesCard() {
             />
           );
         })}
-      </ul>
+      </StillList>
     </ActivityCard>
   );
 }

@@ -34,6 +34,7 @@ function NoticeItem({ id, kind, text }: Notice) {
       <button
         type="button"
         className="icon-button"
+        data-repeated
         aria-label="Dismiss"
         onClick={() => dismissNotice(engine, id)}
       >

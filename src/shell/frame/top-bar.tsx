@@ -101,11 +101,13 @@ function SearchButton({ hint, onClick }: { hint: string; onClick: () => void }) 
 function ActivityButton({ isOpen }: { isOpen: boolean }) {
   const text = useText();
   const mentions = useAppState(mentionCount);
+  const counted = mentions === 1 ? text("top_activity_one") : text("top_activity_count", { n: mentions });
+  const label = mentions > 0 ? counted : text("top_activity");
   return (
     <button
       type="button"
       className="icon-button"
-      aria-label={mentions > 0 ? text("top_activity_count", { n: mentions }) : text("top_activity")}
+      aria-label={label}
       aria-current={isOpen ? "page" : undefined}
       onClick={() => navigateTo({ section: "activity" })}
     >

@@ -32,7 +32,7 @@ export default function LaterView() {
         onChoose={setTab}
         panelId="later-panel"
       />
-      <div id="later-panel" role="tabpanel" aria-label={tab === "saved" ? "Saved" : "Reminders"}>
+      <div id="later-panel" role="tabpanel" aria-label={tab === "saved" ? "Saved" : "Reminders"} data-still>
         {tab === "saved" ? <SavedList /> : <RemindersPanel />}
       </div>
     </main>

@@ -20,6 +20,7 @@ import {
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { useAsyncData } from "../../application/ui/data/async-data";
+import { PAST, StillList } from "../../application/ui/lists/still-list";
 import { MenuButton } from "../../application/ui/menus/menu-button";
 import { ReminderEditor } from "./reminder-editor";
 import { RemindersUnlockCard } from "./reminders-unlock-card";
@@ -70,18 +71,23 @@ interface ReminderSectionProps {
 }
 
 function ReminderSection({ title, items, emptyText, onEdit }: ReminderSectionProps) {
-  if (items.length === 0 && !emptyText) return null;
+  const all = useAppState(({ reminders }) => reminders.items);
+  /** One that has just gone off can be answered where it stands. */
+  const past = (id: string) => {
+    const item = all.find((other) => other.id === id);
+    if (!item) return PAST;
+    return isFinished(item) && "Done";
+  };
   return (
-    <section aria-label={title}>
+    <section aria-label={title} className="still-list-group">
       <h2 className="group-heading">
         {title} {items.length > 0 && <span className="mark">{items.length}</span>}
       </h2>
-      {items.length === 0 && <p className="muted">{emptyText}</p>}
-      <ul className="plain-list">
+      <StillList className="plain-list" past={past} empty={emptyText && <p className="muted">{emptyText}</p>}>
         {items.map((item) => (
           <ReminderRow key={item.id} item={item} onEdit={() => onEdit(item)} />
         ))}
-      </ul>
+      </StillList>
     </section>
   );
 }
@@ -98,7 +104,7 @@ function ReminderRow({ item, onEdit }: { item: ReminderItem; onEdit: () => void 
   const title = subject ?? content?.title ?? "A reminder this computer can't read";
   const remove = () => void action.run(() => removeReminder(engine, id));
   return (
-    <li className={isFinished(item) ? "later-row done" : "later-row"}>
+    <div className={isFinished(item) ? "later-row done" : "later-row"}>
       <span className="two-lines">
         <strong dir="auto">{title}</strong>
         {content?.note && <small dir="auto">{content.note}</small>}
@@ -148,7 +154,7 @@ function ReminderRow({ item, onEdit }: { item: ReminderItem; onEdit: () => void 
           </MenuButton>
         </>
       )}
-    </li>
+    </div>
   );
 }
 

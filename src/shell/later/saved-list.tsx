@@ -14,6 +14,7 @@ import { useAppState, useEngine, useServerFeature } from "../../application/stat
 import { useAsyncData } from "../../application/ui/data/async-data";
 import { EmptyState } from "../../application/ui/empty-state";
 import { Facts } from "../../application/ui/facts";
+import { StillList } from "../../application/ui/lists/still-list";
 import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { useRedrawAt } from "../../application/ui/redraw-at";
 import { communityName, conversationTitle } from "../../community/channels/conversation-title";
@@ -60,11 +61,11 @@ export function SavedList() {
 
 function Rows({ items }: { items: readonly SavedItem[] }) {
   return (
-    <ul className="plain-list">
+    <StillList className="plain-list">
       {items.map((item) => (
         <SavedItemRow key={item.messageId} item={item} />
       ))}
-    </ul>
+    </StillList>
   );
 }
 
@@ -92,7 +93,7 @@ function SavedItemRow({ item }: { item: SavedItem }) {
   useRedrawAt(remindAt);
   const isDue = remindAt !== null && remindAt <= Date.now();
   return (
-    <li className={done ? "later-row done" : "later-row"}>
+    <div className={done ? "later-row done" : "later-row"}>
       <button
         type="button"
         className="person-row"
@@ -120,6 +121,7 @@ function SavedItemRow({ item }: { item: SavedItem }) {
       <button
         type="button"
         className="button secondary small"
+        data-repeated
         onClick={() => void later(engine, { op: "savedDone", messageId, done: !done })}
       >
         {done ? "Not done" : "Done"}
@@ -141,6 +143,6 @@ function SavedItemRow({ item }: { item: SavedItem }) {
           onClose={() => setPicking(false)}
         />
       )}
-    </li>
+    </div>
   );
 }

@@ -1,7 +1,7 @@
 /** What can be done with a conversation from its row: its place, how loudly it calls, and whether it counts as read. */
 import { Archive, ArchiveRestore, Info } from "lucide-react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
-import { NOTIFY_LEVELS, type NotifyLevel } from "../../../contract/conversations/workspace-prefs";
+import type { NotifyLevel } from "../../../contract/conversations/workspace-prefs";
 import {
   setArchivedLocally,
   setUnreadLocally,
@@ -10,6 +10,7 @@ import { markRead } from "../../application/engine/reading/reading";
 import { isArchived, isDirectConversation, sectionOf } from "../../application/lists/conversation-lists";
 import { navigateTo } from "../../application/navigation/routes";
 import { workspaceIdFor } from "../../application/preferences/arrangement";
+import { levelsFor } from "../../application/preferences/notify-levels";
 import { effectiveNotifyLevel } from "../../application/preferences/notify-rules";
 import { arrange } from "../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../application/state/engine-context";
@@ -63,7 +64,7 @@ function useLevelEntries(conversation: Conversation): MenuGroup {
     void arrange(engine, conversationId, { op: "notify", conversationId, level: next, categoryId });
   return [
     { heading: "Notifications" },
-    menuChoices(NOTIFY_LEVELS, level, (option) => LEVEL_LABELS[option], choose),
+    menuChoices(levelsFor(conversation, level), level, (option) => LEVEL_LABELS[option], choose),
   ];
 }
 

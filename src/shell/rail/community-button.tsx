@@ -39,7 +39,8 @@ export const CommunityButton = memo(function CommunityButton({
   const label = [
     org.name,
     live && (sharing ? "someone is live" : "a call is on"),
-    mentions > 0 && text("rail_mentions", { n: mentions }),
+    mentions === 1 && text("rail_mention_one"),
+    mentions > 1 && text("rail_mentions", { n: mentions }),
     unread > 0 && text("nav_unread", { n: unread }),
   ];
   const accent = themes.on ? computeAccentStyle(org.accent) : {};

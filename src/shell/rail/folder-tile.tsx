@@ -53,7 +53,7 @@ export function FolderTile({ folder, selectedId, layout, onSave }: FolderTilePro
         type="button"
         className={classes.filter(Boolean).join(" ")}
         title={name}
-        aria-label={`Folder ${name}, ${pluralize(orgIds.length, "community", "communities")}${mentions > 0 ? `, ${mentions} mentions` : ""}`}
+        aria-label={`Folder ${name}, ${pluralize(orgIds.length, "community", "communities")}${mentions > 0 ? `, ${pluralize(mentions, "mention")}` : ""}`}
         aria-expanded={isOpen}
         data-drag={id}
         data-drag-kind="folder"

@@ -84,3 +84,20 @@ test("a message lists those of its files that are sought", async () => {
   await userEvent.type(screen.getByRole("combobox"), "lemon");
   await waitFor(() => expect(found()).toEqual([expect.stringContaining("lemons.pdf")]));
 });
+
+test("what the other one has written in a direct message stands under their name alone", async () => {
+  const anna = makeUser("anna");
+  const { store } = await renderSignedIn(<SearchDialog onClose={() => {}} />, {
+    state: {
+      users: byId(anna),
+      conversations: byId(makeConversation("dm", { type: "DM", members: [makeUser("me"), anna] })),
+    },
+  });
+  const at = { conversationId: "dm", text: "lemons" };
+  await store.putMessage(makeMessage("hers", 2, { ...at, senderUserId: "anna" }));
+  await store.putMessage(makeMessage("mine", 1, { ...at, senderUserId: "me", outgoing: true }));
+  await userEvent.type(screen.getByRole("combobox"), "lemons");
+  const places = () =>
+    screen.queryAllByRole("option").map((row) => row.querySelector("small")?.textContent?.split(" · ")[0]);
+  await waitFor(() => expect(places()).toEqual(["Anna", "You in Anna"]));
+});

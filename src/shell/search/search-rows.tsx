@@ -9,7 +9,7 @@ import type { Engine } from "../../application/engine/engine";
 import { byRecentActivity } from "../../application/lists/conversation-lists";
 import { conversationDisplayName } from "../../application/lists/conversation-names";
 import { parseSearchQuery } from "../../application/lists/message-search";
-import type { LocalMessage } from "../../application/messages/local-message";
+import { type LocalMessage, saidAt } from "../../application/messages/local-message";
 import { messagePreviewText } from "../../application/messages/message-preview";
 import { senderNameOf } from "../../application/messages/sender-name";
 import { goToMessage } from "../../application/navigation/jump-to-message";
@@ -192,7 +192,7 @@ function messageRows(
 ): SearchRow[] {
   const words = parseSearchQuery(query).text;
   return inKnown(state, messages).map(({ message, conversation }) => {
-    const { id, conversationId, senderUserId, sortTs } = message;
+    const { id, conversationId, senderUserId } = message;
     const { lead, match, rest } = excerptAround(message.text || messagePreviewText(message), words);
     const sender = state.users[senderUserId];
     const who = isPinned ? "Pinned" : senderName(message, state);
@@ -210,7 +210,9 @@ function messageRows(
         />
       ),
       title: shortened(lead + match + rest, LONGEST_TEXT),
-      subtitle: inPlace(who, titleOf(engine, state, conversation), sortTs),
+      subtitle: (
+        <Facts of={[inPlace(who, titleOf(engine, state, conversation)), formatListTime(saidAt(message))]} />
+      ),
       open: () => goToMessage(engine, conversationId, id),
     };
   });
@@ -225,22 +227,24 @@ function fileRows(
 ): SearchRow[] {
   const isFound = fileFinder(query);
   return inKnown(state, messages).flatMap(({ message, conversation }) => {
-    const { conversationId, sortTs, attachments } = message;
+    const { conversationId, attachments } = message;
     const place = titleOf(engine, state, conversation);
     return attachments.filter(isFound).map(({ id, name }) => ({
       key: `${message.id} ${id}`,
       icon: <FileIcon size={18} aria-hidden />,
       title: name,
-      subtitle: inPlace(senderName(message, state), place, sortTs),
+      subtitle: <Facts of={[inPlace(senderName(message, state), place), formatListTime(saidAt(message))]} />,
       open: () => goToMessage(engine, conversationId, message.id),
     }));
   });
 }
 
-function inPlace(who: string, place: string, time: number): ReactNode {
+/** What the other one has written in a direct message stands under their name alone. */
+function inPlace(who: string, place: string): ReactNode {
+  if (who === place) return who;
   return (
     <>
-      <bdi>{who}</bdi> in <bdi>{place}</bdi> · {formatListTime(time)}
+      <bdi>{who}</bdi> in <bdi>{place}</bdi>
     </>
   );
 }

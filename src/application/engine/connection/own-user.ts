@@ -51,6 +51,13 @@ export async function refreshOwnUser(engine: Engine): Promise<void> {
     .catch(() => {});
 }
 
+/** The service has said that something of it has changed. */
+export function ownUserTold(engine: Engine): void {
+  memory(engine)
+    .refreshing.told()
+    .catch(() => {});
+}
+
 /** For a change that is answered with the whole record, which shows at once. */
 export function changeOwnUser<User extends UserProfile>(
   engine: Engine,
@@ -86,7 +93,7 @@ export function hearOwnPresence(engine: Engine, presence: string): Promise<void>
     const isOver = presenceUntil != null && presenceUntil <= Date.now();
     const known = (!isOver && SHOWN_PRESENCES.get(presenceMode ?? "")) || "online";
     const isEcho = performance.now() < memory(engine).echoUntil;
-    if (known !== presence || (known !== "online" && !isEcho)) void refreshOwnUser(engine);
+    if (known !== presence || (known !== "online" && !isEcho)) ownUserTold(engine);
   });
 }
 

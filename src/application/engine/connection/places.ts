@@ -44,11 +44,19 @@ export async function fetchConversations({ api }: ApiOwner): Promise<readonly Co
   return (await api.json("GET", "/v1/conversations", ConversationsAnswer, { isLarge: true })).conversations;
 }
 
-/** After a change in some community. Never fails: what can't be loaded stays as it was. */
+/** After the user's own change in some community. Never fails: what can't be loaded stays as it was. */
 export async function refreshCommunities(engine: Engine): Promise<void> {
   memory(engine).changedAt = performance.now();
   await memory(engine)
     .communities.again()
+    .catch(() => {});
+}
+
+/** The service has said that something has changed. */
+export function communitiesTold(engine: Engine): void {
+  memory(engine).changedAt = performance.now();
+  memory(engine)
+    .communities.told()
     .catch(() => {});
 }
 
@@ -123,7 +131,7 @@ export function noteConversationsAsked(engine: Engine): void {
   own.conversationsAt = Date.now();
 }
 
-function refreshConversationsLater(engine: Engine): void {
+export function refreshConversationsLater(engine: Engine): void {
   const own = memory(engine);
   // Not everybody who has heard of a change asks at the same moment.
   const soon = Date.now() + Math.random() * ELSEWHERE_MS;
@@ -193,7 +201,7 @@ export const PLACES: EngineArea = {
   frames: {
     "org.updated": (engine) => {
       memory(engine).told += 1;
-      void refreshCommunities(engine);
+      communitiesTold(engine);
     },
     "org.deleted": (engine, { orgId, reason }) => loseCommunity(engine, orgId, reason),
   },

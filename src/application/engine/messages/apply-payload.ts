@@ -26,12 +26,15 @@ import {
   bumpSummary,
   conversationSummary,
   countAnew,
+  hearCallsIn,
   refreshPreview,
 } from "../reading/conversation-summaries";
 import { whoIsCalled } from "../reading/mentioned";
 import { noteNews, tellNews } from "../reading/news";
-import { markReadSoon } from "../reading/reading";
-import { viewedConversation } from "../reading/reading-place";
+import { markReadSoon, seeThreadSoon } from "../reading/reading";
+import { viewedConversation, viewedThread } from "../reading/reading-place";
+import { noteCall, threadOf } from "../reading/thread-calls";
+import { keepWaiting } from "./keep-waiting";
 import { changeMessage, show } from "./message-status";
 import { isOvertaken, noteChange, waitsForOwnChange } from "./newest-change";
 import { recordUnsupported } from "./placeholders";
@@ -48,6 +51,8 @@ export interface Arrival {
   history?: boolean;
   /** Has waited for its message. */
   isHeld?: boolean;
+  /** This device's own, which the service hasn't answered yet. */
+  isUnsent?: boolean;
   /** Those whose devices have it already. */
   deliveredTo?: readonly string[];
 }
@@ -137,14 +142,25 @@ export async function meetAgain(engine: Engine, message: LocalMessage): Promise<
 
 async function announce(engine: Engine, message: LocalMessage): Promise<void> {
   const { conversationId, outgoing, deleted } = message;
-  const isViewed = viewedConversation(engine) === conversationId;
   const calls = whoIsCalled(engine, message);
+  const rootId = threadOf(engine, message);
+  const isReadInThread = rootId !== null && viewedThread(engine) === rootId;
+  // Whoever is called in a thread doesn't see it beside the thread.
+  const isInTimeline = viewedConversation(engine) === conversationId && !(rootId && calls);
+  const isViewed = isReadInThread || isInTimeline;
+  if (rootId && calls && !deleted && !isViewed) {
+    noteCall(engine, message, rootId);
+    void keepWaiting(engine);
+  }
+  // They have answered there on another device.
+  if (rootId && outgoing) await hearCallsIn(engine, rootId);
   await bumpSummary(engine, message, {
     unread: !outgoing && !deleted && !isViewed,
     mention: calls !== null && !deleted && !isViewed,
   });
   if (outgoing) return;
   if (!isViewed) noteNews(engine, message, calls);
+  else if (isReadInThread) seeThreadSoon(engine, rootId, () => void announceMissed(engine, message));
   else markReadSoon(engine, conversationId, () => void announceMissed(engine, message));
 }
 
@@ -166,18 +182,18 @@ async function changeTarget(
   change: Change,
 ): Promise<void> {
   const { target } = payload;
-  const { item, serverTs, history, isHeld } = arrival;
+  const { item, serverTs, history, isHeld, isUnsent } = arrival;
   const { conversationId, messageId: id, senderUserId } = item;
   if (!target) return;
   const meetLater = () => void changeTarget(engine, payload, arrival, change);
-  if (!isHeld && waitsForOwnChange(engine, payload, senderUserId, meetLater)) return;
-  if (!isHeld && isOvertaken(engine, payload, senderUserId, serverTs)) return;
-  // What has waited was noted when it came, and an own change has no time of the service yet.
-  if (!history && !isHeld) noteChange(engine, payload, senderUserId, serverTs);
+  if (!isUnsent) {
+    if (waitsForOwnChange(engine, payload, senderUserId, meetLater)) return;
+    noteChange(engine, payload, senderUserId, serverTs);
+  }
   if (!(await engine.store.message(target))) {
     const payloadJson = JSON.stringify(payload);
     const receivedAt = Date.now();
-    const control = { id, conversationId, target, senderUserId, payloadJson, serverTs, receivedAt };
+    const control = { id, conversationId, target, senderUserId, payloadJson, serverTs, receivedAt, isUnsent };
     await engine.store.holdControl(control);
     return;
   }
@@ -185,6 +201,8 @@ async function changeTarget(
   let before = null as LocalMessage | null;
   const changed = await changeMessage(engine, target, (message) => {
     if (message.conversationId !== conversationId) return null;
+    // A newer one may have come while this one waited.
+    if (!isUnsent && isOvertaken(engine, payload, senderUserId, serverTs)) return null;
     before = message;
     return change(message, mayModerate);
   });
@@ -203,7 +221,7 @@ export async function replayPending(
   for (const control of await engine.store.takeControls(conversationId, messageId)) {
     const payload = parseMessagePayload(control.payloadJson);
     if (!payload) continue;
-    const { id, senderUserId, serverTs } = control;
+    const { id, senderUserId, serverTs, isUnsent } = control;
     const item: QueueItem = {
       id: 0,
       kind: "envelope",
@@ -216,7 +234,8 @@ export async function replayPending(
       payload: {},
     };
     const outgoing = senderUserId === engine.device.userId;
-    await applyPayload(engine, payload, { item, cls: "control", outgoing, serverTs, isHeld: true });
+    const arrival = { item, cls: "control", outgoing, serverTs, isHeld: true, isUnsent } as const;
+    await applyPayload(engine, payload, arrival);
   }
 }
 

@@ -19,5 +19,7 @@ export interface HeldControl {
   senderUserId: string;
   payloadJson: string;
   serverTs: number;
+  /** This device's own, which the service hasn't answered yet: until then its time is this machine's. */
+  isUnsent?: boolean;
   receivedAt: number;
 }

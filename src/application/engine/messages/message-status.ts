@@ -94,15 +94,21 @@ export async function markWritten(engine: Engine, messageId: string, time: numbe
   if (dated) await refreshPreview(engine, dated.conversationId);
 }
 
-/** The service's time decides about the place from here on. */
-export async function markSent(engine: Engine, messageId: string, serverTs: number): Promise<void> {
+/** The service's time decides about the place from here on. One that waited long has another `sentAt` there as well. */
+export async function markSent(
+  engine: Engine,
+  messageId: string,
+  serverTs: number,
+  sentAt?: number,
+): Promise<void> {
   const known = await engine.store.message(messageId);
   if (!known) return;
   await keepUnsentBehind(engine, { ...known, sortTs: serverTs });
   await changeMessage(engine, messageId, (message) => {
     const isTold = message.status === "DELIVERED" || message.status === "READ";
     const status = isTold ? message.status : "SENT";
-    return { ...message, serverTs, sortTs: serverTs, status, errorText: null };
+    const times = { sentAt: sentAt ?? message.sentAt, serverTs, sortTs: serverTs };
+    return { ...message, ...times, status, errorText: null };
   });
   await refreshPreview(engine, known.conversationId);
 }

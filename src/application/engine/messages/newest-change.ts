@@ -68,6 +68,7 @@ export function ownChangeBegins(engine: Engine, record: OutboxRecord): void {
 
 /** Without a time, the service has refused the change. */
 export function ownChangeEnds(engine: Engine, record: OutboxRecord, serverTs = 0): void {
+  void engine.store.settleControl(record.messageId, serverTs);
   countOwn(engine, record, -1, serverTs);
 }
 

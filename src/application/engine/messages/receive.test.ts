@@ -4,12 +4,13 @@ import { generateDeviceKeys, identityPublicKeyFromSeed } from "../../../../contr
 import { sealEnvelope } from "../../../../contract/crypto/testing/sealing";
 import type { QueueItem, ServerMessage } from "../../../../contract/messages/message-records";
 import { certified } from "../../../../service/testing/people";
-import { makeEngine, type TestEngineOptions } from "../../../testing/engine";
+import { makeEngine, type TestEngine, type TestEngineOptions } from "../../../testing/engine";
 import { makeMessage } from "../../../testing/local-message";
 import { byId, knownUsers, makeConversation, makeUser } from "../../../testing/records";
 import { ApiError } from "../../api/api";
 import { PEOPLE } from "../connection/people";
 import { acceptIdentity } from "../identity-alerts";
+import { ingestPage } from "./history";
 import { ingest, RECEIVING, tryHeld } from "./receive";
 import { WAITING } from "./waiting";
 import { openConversation } from "./windows";
@@ -159,6 +160,69 @@ test("changes that come before their message are made in the service's order", a
   ];
   await receive(...edits.reverse(), message);
   expect((await engine.store.message("message-1"))?.text).toBe("Lunch at two?");
+});
+
+test("the changes of one message count in the service's order, whichever way each of them comes", async () => {
+  const change = (id: string, serverTs: number, payload: object) =>
+    ({
+      ...{
+        id,
+        conversationId: "c1",
+        senderUserId: "anna",
+        senderDeviceId: "phone",
+        sentAt: serverTs,
+        serverTs,
+      },
+      ...{
+        cls: "control",
+        payload: { target: "message-1", ...payload },
+        mentionAll: false,
+        importedBy: null,
+      },
+    }) as unknown as ServerMessage;
+  const message = { ...change("message-1", 1, {}), cls: "message", payload: text("Lunch?") } as ServerMessage;
+  const older = [
+    change("edit-1", 2, { type: "edit", text: "Lunch at one?" }),
+    change("react-1", 2, { type: "reaction", emoji: "👍", add: true }),
+  ];
+  const newer = [
+    change("edit-2", 3, { type: "edit", text: "Lunch at two?" }),
+    change("react-2", 3, { type: "reaction", emoji: "👍", add: false }),
+  ];
+  type Road = (engine: TestEngine, messages: readonly ServerMessage[]) => Promise<unknown>;
+  const live: Road = async (engine, messages) => {
+    for (const one of messages) await ingest(engine, one);
+  };
+  const page: Road = (engine, messages) =>
+    ingestPage(
+      engine,
+      messages.filter(({ cls }) => cls === "message"),
+      messages.filter(({ cls }) => cls === "control"),
+    );
+  const roads: readonly ((engine: TestEngine) => Promise<unknown>)[] = [
+    async (engine) => {
+      await live(engine, older);
+      // The message comes with a page while the newer ones come live.
+      await Promise.all([page(engine, [message]), live(engine, newer)]);
+    },
+    async (engine) => {
+      await live(engine, newer);
+      await page(engine, [message, ...older]);
+    },
+    async (engine) => {
+      await page(engine, [message, ...newer]);
+      await live(engine, older);
+    },
+    async (engine) => {
+      await live(engine, [message]);
+      await Promise.all([page(engine, newer), live(engine, older)]);
+    },
+  ];
+  for (const road of roads) {
+    const { engine } = await setUp();
+    await road(engine);
+    expect(await engine.store.message("message-1")).toMatchObject({ text: "Lunch at two?", reactions: {} });
+  }
 });
 
 test("a message that a refresh has brought first still shows and counts, once", async () => {

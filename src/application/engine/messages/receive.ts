@@ -186,7 +186,7 @@ export async function ingest(
   if (cls === "message" && stored && !mayReplace) {
     // Of an own message, the answer to its sending was lost, and it may count as failed here.
     const isFound = stored.serverTs === null && stored.senderUserId === senderUserId;
-    if (isFound) await markSent(engine, id, serverTs);
+    if (isFound) await markSent(engine, id, serverTs, sentAt);
     else if (!history) await meetAgain(engine, stored);
     return;
   }

@@ -69,7 +69,7 @@ export async function holdOwnChange(engine: Engine, change: OutboxRecord, ofMess
   const { cls, messageId: id, conversationId, payloadJson, createdAt } = change;
   const target = cls === "control" ? parseMessagePayload(payloadJson)?.target : undefined;
   if (!target || (ofMessage !== undefined && target !== ofMessage)) return;
-  const times = { serverTs: createdAt, receivedAt: createdAt };
+  const times = { serverTs: createdAt, receivedAt: createdAt, isUnsent: true };
   const senderUserId = engine.device.userId;
   await engine.store.holdControl({ id, conversationId, target, senderUserId, payloadJson, ...times });
 }

@@ -1,24 +1,49 @@
-/** Which threads the user follows, and how far they have seen each. Only this device knows it. */
+/** Which threads the user follows, how far they have seen each, and where they are called. Only this device knows it. */
+import * as v from "valibot";
 import { isJsonObject } from "../../../../contract/reading/record";
 import { type Engine, engineMemory } from "../engine";
 
 const MOST_SEEN = 500;
+const MOST_CALLS = 500;
+
+/** A message in a thread that names the user, until they have seen the thread. */
+const ThreadCall = v.object({
+  messageId: v.string(),
+  conversationId: v.string(),
+  rootId: v.string(),
+  at: v.number(),
+});
+export type ThreadCall = v.InferOutput<typeof ThreadCall>;
 
 export const threadMemory = engineMemory(() => ({
   /** By thread, the sort time of the newest reply that was seen. */
   seen: new Map<string, number>(),
   followed: new Set<string>(),
+  /** By message. */
+  calls: new Map<string, ThreadCall>(),
 }));
 
 /** As plain JSON. Of the threads seen, those seen last. */
 export function rememberedThreads(engine: Engine) {
-  const { seen, followed } = threadMemory(engine);
-  return { seenThreads: Object.fromEntries([...seen].slice(-MOST_SEEN)), followedThreads: [...followed] };
+  const { seen, followed, calls } = threadMemory(engine);
+  return {
+    seenThreads: Object.fromEntries([...seen].slice(-MOST_SEEN)),
+    followedThreads: [...followed],
+    threadCalls: [...calls.values()].slice(-MOST_CALLS),
+  };
 }
 
+type Remembered = ReturnType<typeof rememberedThreads>;
+
 /** Takes what `rememberedThreads` has answered in an earlier life of the page. */
-export function restoreThreads(engine: Engine, seenThreads: unknown, followedThreads: unknown): void {
-  const { seen, followed } = threadMemory(engine);
+export function restoreThreads(
+  engine: Engine,
+  { seenThreads, followedThreads, threadCalls }: Partial<Record<keyof Remembered, unknown>>,
+): void {
+  const { seen, followed, calls } = threadMemory(engine);
+  for (const call of Array.isArray(threadCalls) ? threadCalls : []) {
+    if (v.is(ThreadCall, call)) calls.set(call.messageId, call);
+  }
   for (const [rootId, upTo] of Object.entries(isJsonObject(seenThreads) ? seenThreads : {})) {
     if (typeof upTo === "number") seen.set(rootId, upTo);
   }

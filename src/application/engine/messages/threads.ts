@@ -3,6 +3,7 @@ import { askFor, backupCopies } from "../../history/backup-copies";
 import { compareMessages, type LocalMessage } from "../../messages/local-message";
 import { listThreadActivity, type ThreadActivityEntry } from "../../messages/threads";
 import type { Engine } from "../engine";
+import { hearCallsIn } from "../reading/conversation-summaries";
 import { keepWaiting } from "./keep-waiting";
 import { threadMemory } from "./thread-memory";
 
@@ -44,6 +45,7 @@ export function isFollowed(engine: Engine, rootId: string): boolean {
 
 /** Answers whether there was anything new to see. */
 export async function markThreadSeen(engine: Engine, rootId: string): Promise<boolean> {
+  if (await hearCallsIn(engine, rootId)) remember(engine);
   const { seen } = threadMemory(engine);
   const replies = (await engine.store.threadReplies()).filter(({ threadRootId }) => threadRootId === rootId);
   const newest = replies.reduce<LocalMessage | null>(

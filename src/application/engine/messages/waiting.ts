@@ -22,7 +22,7 @@ async function restoreWaiting(engine: Engine): Promise<void> {
   const waiting = await new SealedValues(store, device.userId).read("waiting");
   if (!isWaiting(waiting)) return;
   restorePendingChanges(engine, waiting.preferences);
-  restoreThreads(engine, waiting.seenThreads, waiting.followedThreads);
+  restoreThreads(engine, waiting);
   const queued = new Set(waiting.outbox.map(({ messageId }) => messageId));
   // The page may have ended between the two writes. Its user can still send such a message again.
   const isLost = ({ id, status }: LocalMessage) => status === "SENDING" && !queued.has(id);

@@ -1,6 +1,6 @@
 /** What this device remembers of each conversation beside the service's own record, and the changes to it. */
 import type { DraftDetails } from "../../messages/draft-details";
-import type { LocalMessage } from "../../messages/local-message";
+import { type LocalMessage, saidAt } from "../../messages/local-message";
 import { messagePreviewText } from "../../messages/message-preview";
 import { senderNameOf } from "../../messages/sender-name";
 import type { AppState } from "../../state/app-state";
@@ -9,6 +9,7 @@ import { type Engine, engineMemory } from "../engine";
 import { keepWaiting } from "../messages/keep-waiting";
 import { SerialChains } from "../serial-chains";
 import { whoIsCalled } from "./mentioned";
+import { callsIn, endCalls, isSeenInThread, noteCall, threadOf } from "./thread-calls";
 
 export interface ConversationSummary {
   /** The conversation's. */
@@ -32,6 +33,11 @@ export interface ConversationSummary {
 export const NOTHING_UNREAD = { unread: 0, mentions: 0, isMarkedUnread: false };
 export const NOTHING_SAID = { lastMessageId: null, lastPreview: null, lastSenderName: null };
 export const MARKED_UNREAD = { unread: 1, isMarkedUnread: true };
+
+/** Of a conversation that was read to its end. */
+export function readCounts(engine: Engine, conversationId: string): typeof NOTHING_UNREAD {
+  return { ...NOTHING_UNREAD, mentions: callsIn(engine, conversationId) };
+}
 
 const chains = engineMemory(() => new SerialChains());
 
@@ -146,7 +152,7 @@ export async function currentPreview(
   const fields = lastMessageFields(engine, last);
   // Until the service had it, an own message stood at the time of this machine's clock.
   const isOwnTime = last.id === lastMessageId || lastActivityAt > Date.now();
-  return isOwnTime ? fields : { ...fields, lastActivityAt: Math.max(lastActivityAt, last.sortTs) };
+  return isOwnTime ? fields : { ...fields, lastActivityAt: Math.max(lastActivityAt, saidAt(last)) };
 }
 
 function lastMessageFields({ state }: Engine, message: LocalMessage) {
@@ -154,20 +160,39 @@ function lastMessageFields({ state }: Engine, message: LocalMessage) {
     lastMessageId: message.id,
     lastPreview: messagePreviewText(message),
     lastSenderName: message.outgoing ? "You" : (senderNameOf(message, state.get().users) ?? null),
-    lastActivityAt: message.sortTs,
+    lastActivityAt: saidAt(message),
   };
 }
 
-/** What has come in since a server time, as far as this device knows. */
+/** What has come in since a server time, as far as this device knows. What was seen in a thread is no news. */
 export async function newsSince(engine: Engine, conversationId: string, time: number) {
-  const messages = await engine.store.findMessages(
+  const news = await receivedSince(engine, conversationId, time);
+  const messages = news.filter((message) => !isSeenInThread(engine, message));
+  return { messages, ...countOf(engine, messages) };
+}
+
+/** Of what the service counts as new up to a time, what was seen in its thread: only this device knows that. */
+export async function seenInThreads(engine: Engine, conversationId: string, since: number, upTo: number) {
+  const news = await receivedSince(engine, conversationId, since);
+  const isCounted = ({ serverTs, sortTs }: LocalMessage) => (serverTs ?? sortTs) <= upTo;
+  return countOf(
+    engine,
+    news.filter((message) => isCounted(message) && isSeenInThread(engine, message)),
+  );
+}
+
+function receivedSince({ store }: Engine, conversationId: string, time: number): Promise<LocalMessage[]> {
+  return store.findMessages(
     ({ outgoing, kind, deleted, serverTs, sortTs }) =>
       !outgoing && kind !== "call" && !deleted && (serverTs ?? sortTs) > time,
     Number.POSITIVE_INFINITY,
     conversationId,
   );
+}
+
+function countOf(engine: Engine, messages: readonly LocalMessage[]) {
   const calls = messages.filter((message) => whoIsCalled(engine, message) !== null);
-  return { messages, unread: messages.length, mentions: calls.length };
+  return { unread: messages.length, mentions: calls.length };
 }
 
 /** Nobody needs to open the conversation for a message that was deleted. One that was edited calls whom it names by now. */
@@ -177,11 +202,28 @@ export async function countAnew(engine: Engine, before: LocalMessage, after: Loc
   const moreUnread = Number(before.deleted) - Number(after.deleted);
   const moreMentions = Number(isCall(after)) - Number(isCall(before));
   if (moreUnread === 0 && moreMentions === 0) return;
+  const rootId = threadOf(engine, after);
+  const isNewCall = moreMentions > 0 && rootId !== null;
+  const wasCalled =
+    moreMentions < 0 && endCalls(engine, ({ messageId }) => messageId === after.id).length > 0;
   await updateSummary(engine, conversationId, ({ readUpTo, unread, mentions, isMarkedUnread }) => {
-    const isCounted = !outgoing && kind !== "call" && (serverTs ?? sortTs) > readUpTo;
+    const isNew = !outgoing && kind !== "call" && (serverTs ?? sortTs) > readUpTo;
+    if (isNew && isNewCall) noteCall(engine, after, rootId);
+    const isCounted = isNew || wasCalled;
     if (!isCounted || isMarkedUnread) return null;
     return { unread: Math.max(0, unread + moreUnread), mentions: Math.max(0, mentions + moreMentions) };
   });
+}
+
+/** The user has seen a thread. Answers whether it had called them. */
+export async function hearCallsIn(engine: Engine, rootId: string): Promise<boolean> {
+  const calls = endCalls(engine, (call) => call.rootId === rootId);
+  const [call] = calls;
+  if (!call) return false;
+  await updateSummary(engine, call.conversationId, ({ mentions }) => ({
+    mentions: Math.max(0, mentions - calls.length),
+  }));
+  return true;
 }
 
 /** The user has read up to a server time, on another device or before this start. What came later stays unread. */
@@ -189,11 +231,12 @@ export function applyReadMark(engine: Engine, conversationId: string, upTo: numb
   return updateSummary(engine, conversationId, async (summary) => {
     const readUpTo = Math.max(summary.readUpTo, upTo);
     const { messages, unread, mentions } = await newsSince(engine, conversationId, upTo);
-    if (messages.every(({ threadRootId }) => threadRootId !== null)) return { readUpTo, ...NOTHING_UNREAD };
+    const read = readCounts(engine, conversationId);
+    if (messages.every(({ threadRootId }) => threadRootId !== null)) return { readUpTo, ...read };
     return {
       readUpTo,
       unread: Math.min(summary.unread, unread),
-      mentions: Math.min(summary.mentions, mentions),
+      mentions: Math.max(Math.min(summary.mentions, mentions), read.mentions),
     };
   });
 }

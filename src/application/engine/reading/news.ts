@@ -4,6 +4,7 @@ import { notifyIncoming } from "../../notifications/incoming";
 import { type Engine, engineMemory } from "../engine";
 import { conversationSummary } from "./conversation-summaries";
 import type { whoIsCalled } from "./mentioned";
+import { isOpenCall, threadOf } from "./thread-calls";
 
 type Calls = ReturnType<typeof whoIsCalled>;
 
@@ -23,9 +24,10 @@ export async function tellNews(engine: Engine): Promise<void> {
   waiting(engine).clear();
   for (const { message, calls } of news) {
     const { id, conversationId, sortTs } = message;
-    const { readUpTo } = await conversationSummary(engine, conversationId);
     const current = (await engine.store.message(id)) ?? message;
-    if (current.deleted || sortTs <= readUpTo) continue;
+    const { readUpTo } = await conversationSummary(engine, conversationId);
+    const isRead = threadOf(engine, message) && calls ? !isOpenCall(engine, id) : sortTs <= readUpTo;
+    if (current.deleted || isRead) continue;
     const conversation = engine.state.get().conversations[conversationId] ?? null;
     notifyIncoming(engine, current, conversation, calls);
   }

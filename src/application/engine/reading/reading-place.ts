@@ -4,6 +4,8 @@ import { type Engine, engineMemory } from "../engine";
 export interface ReadingPlace {
   /** The conversation on screen. */
   conversationId: string | null;
+  /** The thread beside it, whose end is always in sight. */
+  threadRoot: string | null;
   /** Its newest messages are there, and not only a preview of them. */
   isReady: boolean;
   /** The end of the timeline is in sight. */
@@ -17,6 +19,7 @@ export interface ReadingPlace {
 export const readingPlace = engineMemory(
   (): ReadingPlace => ({
     conversationId: null,
+    threadRoot: null,
     isReady: false,
     atLatest: false,
     isFurtherUp: false,
@@ -28,4 +31,10 @@ export const readingPlace = engineMemory(
 export function viewedConversation(engine: Engine): string | null {
   const { conversationId, atLatest, isFocused } = readingPlace(engine);
   return isFocused && atLatest ? conversationId : null;
+}
+
+/** The thread in which the user sees each reply as it comes. */
+export function viewedThread(engine: Engine): string | null {
+  const { threadRoot, isFocused } = readingPlace(engine);
+  return isFocused ? threadRoot : null;
 }

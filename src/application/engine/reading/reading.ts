@@ -6,8 +6,9 @@ import { hasServerFeature } from "../../state/server-features";
 import { type Engine, engineMemory } from "../engine";
 import { enqueueControl } from "../messages/controls";
 import { keepWaiting } from "../messages/keep-waiting";
-import { conversationSummary, NOTHING_UNREAD, updateSummary } from "./conversation-summaries";
-import { readingPlace, viewedConversation } from "./reading-place";
+import { conversationSummary, readCounts, updateSummary } from "./conversation-summaries";
+import { readingPlace, viewedConversation, viewedThread } from "./reading-place";
+import { endCalls } from "./thread-calls";
 
 const READ_AFTER = 400;
 
@@ -46,16 +47,29 @@ export function markReadSoon(engine: Engine, conversationId: string, ifMissed?: 
     missed.delete(conversationId);
     timers.delete(conversationId);
     if (engine.live.aborted) return;
-    if (viewedConversation(engine) === conversationId) void markRead(engine, conversationId);
+    if (viewedConversation(engine) === conversationId) void markSeen(engine, conversationId);
     else for (const tell of tellMissed) tell();
   }, READ_AFTER);
   timers.set(conversationId, timer);
 }
 
+/** The thread itself says what of it was seen, as long as it stays open. */
+export function seeThreadSoon(engine: Engine, rootId: string, ifMissed: () => void): void {
+  setTimeout(() => {
+    if (!engine.live.aborted && viewedThread(engine) !== rootId) ifMissed();
+  }, READ_AFTER);
+}
+
+/** By the person's own word: with everything that was said in threads. */
 export async function markRead(engine: Engine, conversationId: string): Promise<void> {
+  endCalls(engine, (call) => call.conversationId === conversationId);
+  await markSeen(engine, conversationId);
+}
+
+async function markSeen(engine: Engine, conversationId: string): Promise<void> {
   const { unread, mentions, readUpTo, isMarkedUnread } = await conversationSummary(engine, conversationId);
   const hasNews = unread > 0 || mentions > 0;
-  if (hasNews) await updateSummary(engine, conversationId, () => NOTHING_UNREAD);
+  if (hasNews) await updateSummary(engine, conversationId, () => readCounts(engine, conversationId));
   if (isMarkedUnread) await keepWaiting(engine);
   const audience = audienceOf(engine, conversationId);
   if (!audience) return;

@@ -17,6 +17,8 @@ import {
   newsSince,
   noteCounted,
   publishSummaries,
+  readCounts,
+  seenInThreads,
   storeSummaryChange,
 } from "./conversation-summaries";
 import { viewedConversation } from "./reading-place";
@@ -110,15 +112,22 @@ async function countsOf(
   { conversationId, last, readUpTo: heard, ...told }: SummaryEntry,
   { readUpTo, isMarkedUnread = false }: ConversationSummary,
 ): Promise<Partial<ConversationSummary>> {
-  if (viewedConversation(engine) === conversationId) return NOTHING_UNREAD;
+  const read = readCounts(engine, conversationId);
+  if (viewedConversation(engine) === conversationId) return read;
   const upTo = last?.serverTs ?? 0;
   // Of what came after a mark that the service hasn't heard of yet, this device knows more.
-  const { unread, mentions } = heard < readUpTo ? NOTHING_UNREAD : told;
-  const later = await newsSince(engine, conversationId, heard < readUpTo ? readUpTo : Math.max(upTo, heard));
+  const isHeard = heard >= readUpTo;
+  const { unread, mentions } = isHeard ? told : NOTHING_UNREAD;
+  const seen = isHeard ? await seenInThreads(engine, conversationId, heard, upTo) : NOTHING_UNREAD;
+  const later = await newsSince(engine, conversationId, isHeard ? Math.max(upTo, heard) : readUpTo);
   noteCounted(engine, conversationId, Math.max(upTo, later.messages[0]?.serverTs ?? 0));
-  const count = unread + later.unread;
+  const count = Math.max(0, unread - seen.unread) + later.unread;
   if (count === 0 && isMarkedUnread) return {};
-  return { unread: count, mentions: mentions + later.mentions, isMarkedUnread: false };
+  return {
+    unread: count,
+    mentions: Math.max(mentions - seen.mentions + later.mentions, read.mentions),
+    isMarkedUnread: false,
+  };
 }
 
 /** The answer is long, and a channel that was made just now has no past to tell of. To a group, people are added late. */
@@ -151,7 +160,7 @@ async function heedChanges(engine: Engine, { items, backlog }: ServerFrame<"queu
     const { type, target, mentions } = output.payload.event.payload;
     const mayCall = mentions && (local.mentions > 0 || mentions.includes(engine.device.userId));
     if ((type === "edit" && !mayCall) || (await engine.store.message(target))) continue;
-    void memory(engine).recounting.again();
+    void memory(engine).recounting.told();
     return;
   }
 }

@@ -15,7 +15,9 @@ import { isFollowed, markThreadSeen, setFollowed, threadActivity } from "../mess
 import { openConversation } from "../messages/windows";
 import { setUnreadLocally } from "./conversation-summaries";
 import { markRead, markReadSoon, setReadingLatest } from "./reading";
+import { readingPlace } from "./reading-place";
 import { syncSummaries } from "./summary-sync";
+import { openCalls } from "./thread-calls";
 
 vi.mock("../../notifications/show-notification");
 
@@ -42,6 +44,23 @@ async function writing(ada: string, ben: string) {
     return engine;
   };
   return { one, other, id, say, summary, restarted };
+}
+
+type Account = Awaited<ReturnType<typeof liveAccount>>;
+
+async function groupOf({ engine }: Account, { userId }: Account) {
+  const body = { name: "Lunch", memberIds: [userId], requestId: crypto.randomUUID() };
+  const { conversation } = await engine.api.json("POST", "/v1/conversations/group", ConversationAnswer, {
+    body,
+  });
+  const { id } = conversation;
+  await ensureConversation(engine, id);
+  const say = async (text: string, threadRoot?: string) => {
+    const messageId = await sendText(engine, id, text, { threadRoot });
+    await outboxSettled(engine);
+    return messageId;
+  };
+  return { id, say };
 }
 
 test("a conversation that goes on in a thread keeps its last message, also over a restart and on a new device", async () => {
@@ -96,15 +115,9 @@ test("a deleted message doesn't count any more where only the service has counte
 
 test("an edited message calls whom it names by now, also where only the service knows it, and nobody who has read it", async () => {
   const [ada, ben] = [await liveAccount(page.service, "Amy"), await liveAccount(page.service, "Bob")];
-  const body = { name: "Lunch", memberIds: [ben.userId], requestId: crypto.randomUUID() };
-  const { conversation } = await ada.engine.api.json("POST", "/v1/conversations/group", ConversationAnswer, {
-    body,
-  });
-  const { id } = conversation;
-  await ensureConversation(ada.engine, id);
-  const messageId = await sendText(ada.engine, id, "Lunch?");
-  await sendText(ada.engine, id, "At noon");
-  await outboxSettled(ada.engine);
+  const { id, say } = await groupOf(ada, ben);
+  const messageId = await say("Lunch?");
+  await say("At noon");
   const phone = await ben.secondDevice();
   await syncSummaries(phone.engine);
   const devices = [ben.engine, phone.engine];
@@ -257,4 +270,38 @@ test("what was read on another device meanwhile is no news", async () => {
   await soon(() => expect(showNotification).toHaveBeenCalled());
   const told = vi.mocked(showNotification).mock.calls.map(([{ body }]) => body);
   expect(told).not.toContain("read");
+});
+
+test("whoever is named in a thread is called until they have seen it, also with its conversation in front", async () => {
+  vi.spyOn(document, "hasFocus").mockReturnValue(false);
+  updatePreferences({ notifications: true });
+  const [one, other] = [await liveAccount(page.service, "Rob"), await liveAccount(page.service, "Sue")];
+  const { id, say } = await groupOf(one, other);
+  const root = await say("Who drives?");
+  const called = `@${other.engine.device.username}, can you?`;
+  await ensureConversation(other.engine, id);
+  await openConversation(other.engine, id);
+  setReadingLatest(other.engine, id, true);
+  const mentions = (engine = other.engine) => engine.state.get().local[id]?.mentions;
+  vi.mocked(showNotification).mockClear();
+  await say(called, root);
+  await soon(() => expect(showNotification).toHaveBeenCalledOnce());
+  expect(vi.mocked(showNotification).mock.calls[0]?.[0].href).toBe(`/dms/c/${id}/thread/${root}`);
+  // The timeline beside it is read meanwhile.
+  await say("Lunch?");
+  await soon(() => expect(other.engine.state.get().local[id]).toMatchObject({ unread: 0, mentions: 1 }));
+
+  await other.engine.snapshots.flush();
+  const back = await other.restart();
+  await syncSummaries(back);
+  expect(mentions(back)).toBe(1);
+  expect(openCalls(back)).toMatchObject([{ conversationId: id, rootId: root }]);
+  // In the open thread they see each reply as it comes.
+  readingPlace(back).threadRoot = root;
+  await markThreadSeen(back, root);
+  const again = await say(called, root);
+  await soon(async () => expect(await back.store.message(again)).not.toBeNull());
+  await markThreadSeen(back, root);
+  await syncSummaries(back);
+  expect([mentions(back), openCalls(back)]).toEqual([0, []]);
 });

@@ -19,15 +19,23 @@ interface FormDialogProps extends Pick<FormButtonsProps, "submit"> {
   action: Pick<Action, "busy" | "error">;
   /** It holds more than its fields can tell. */
   isWritten?: boolean;
+  /** What must be decided before it can be done. */
+  question?: ReactNode;
   onSubmit: () => void;
   onClose: () => void;
   children: ReactNode;
 }
 
-export function FormDialog({ submit, action, onSubmit, children, ...dialog }: FormDialogProps) {
+export function FormDialog({ submit, action, question, onSubmit, children, ...dialog }: FormDialogProps) {
   const formId = useId();
+  const footer = (
+    <>
+      {question}
+      <FormButtons {...{ formId, submit }} busy={action.busy} />
+    </>
+  );
   return (
-    <ModalDialog {...dialog} footer={<FormButtons {...{ formId, submit }} busy={action.busy} />}>
+    <ModalDialog {...dialog} footer={footer}>
       <DialogForm id={formId} error={action.error} onSubmit={onSubmit}>
         {children}
       </DialogForm>

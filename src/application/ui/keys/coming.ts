@@ -29,8 +29,11 @@ let ending: ReturnType<typeof setTimeout> | undefined;
 let isRedoing = false;
 /** A word is being put together: it would break if the field lost the focus now. */
 let isComposing = false;
+/** Finds what had the focus, as long as it is there. */
+type FocusPlace = () => Element | null;
+
 /** What had the focus before. */
-let before = new WeakRef<Element>(document.body);
+let before: FocusPlace = () => null;
 
 const field = document.createElement("textarea");
 field.className = "visually-hidden";
@@ -41,8 +44,18 @@ export const isWaitingField = (element: EventTarget | null) => element === field
 
 /** What has the focus, or had it before something was waited for. */
 export function focusedBefore(focused: EventTarget | null = document.activeElement): Element | null {
-  if (isWaitingField(focused)) return before.deref() ?? null;
+  if (isWaitingField(focused)) return before();
   return focused instanceof Element ? focused : null;
+}
+
+/** To come back to it later. The tools of a message go when its row loses the focus, and then that is meant. */
+export function rememberFocus(): FocusPlace {
+  const { activeElement } = document;
+  if (isWaitingField(activeElement)) return before;
+  const places = [activeElement, activeElement?.parentElement?.closest("[tabindex]")]
+    .filter((element) => element != null)
+    .map((element) => new WeakRef(element));
+  return () => places.map((place) => place.deref()).find((element) => element?.isConnected) ?? null;
 }
 
 /** Whether nothing has the focus that anybody has chosen. */
@@ -96,7 +109,7 @@ export function holdTyping(isItThere: IsThere): () => void {
 export function waitInField(): void {
   const { activeElement } = document;
   if (isWaitingField(activeElement) || lastDeed.isByFinger) return;
-  before = new WeakRef(activeElement ?? document.body);
+  before = rememberFocus();
   document.body.append(field);
   field.focus({ preventScroll: true });
 }
@@ -113,9 +126,9 @@ function leaveField(): void {
 function giveBack(): void {
   keepWords();
   // Another place has another message box.
-  const element = before.deref();
-  const isOld = lastDeed.hasMoved && isEditableTarget(element ?? null);
-  if (element instanceof HTMLElement && element.isConnected && !isOld) element.focus({ preventScroll: true });
+  const element = focusedBefore();
+  const isOld = lastDeed.hasMoved && isEditableTarget(element);
+  if (element instanceof HTMLElement && !isOld) element.focus({ preventScroll: true });
   else field.blur();
 }
 

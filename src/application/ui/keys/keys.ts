@@ -122,13 +122,14 @@ for (const name of ["pointerup", "pointercancel", "dragend", "contextmenu"]) {
 }
 /** The last press of the mouse was meant for something else, and so is the click that follows from it. */
 let isMisplaced = false;
-for (const name of ["mousedown", "click", "dblclick"] as const) {
+for (const name of ["mousedown", "click", "auxclick", "dblclick", "contextmenu"] as const) {
   window.addEventListener(
     name,
     (event) => {
       if (name === "mousedown") isMisplaced = hasSlidUnder(event) || isSecondClick(event);
-      // Keys and programs click without a press.
-      if (isMisplaced && (name !== "click" || event.detail > 0)) drop(event);
+      // Keys and programs click without a press, and open menus.
+      const isByKey = name === "contextmenu" ? event.button !== 2 : name === "click" && event.detail === 0;
+      if (isMisplaced && !isByKey) drop(event);
       else leaveFocus(event);
     },
     early,

@@ -3,13 +3,16 @@
  * put in its place: a dialog would close as it opens, a call end as it begins, and the next person be let in as well.
  */
 export const CONTROLS = "a, button, input, label, select, summary, textarea";
-/** What a key answers. A row that is taken out of a form isn't gone before that is saved. */
-const PRESSED = "a, button:not([data-removes], [data-repeated]), summary";
+/**
+ * Somebody works through a list by it, and no press of it does harm. Nor is a row that is taken out of a form gone before
+ * that is saved.
+ */
+const REPEATED = "[data-repeated], [data-removes]";
+/** What a key answers. */
+const PRESSED = `a, button:not(${REPEATED}), summary`;
 const SENT = "input, textarea";
 /** Each press makes one more, or takes the last one back. */
 const ONCE = "[data-once]";
-/** Somebody works through a list by it, and no press of it does harm. */
-const REPEATED = "[data-repeated]";
 /** A press there only closes what lies above the place that was meant. */
 const ABOVE = ".scrim, .menu-scrim";
 

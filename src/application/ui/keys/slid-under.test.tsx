@@ -5,13 +5,13 @@ import { watchSliding } from "./slid-under";
 
 afterEach(cleanup);
 
-/** The pointer rests at one point, where one control makes room for the next. */
-function pressAfter(moved: Event["type"] | null, wait: number): boolean {
-  let isPressed = false;
+/** The pointer rests at one point, where one control makes room for the next. Answers what that one hears of a press. */
+function pressAfter(moved: Event["type"] | null, wait: number): string[] {
+  const heard: string[] = [];
   render(
     <>
       <button type="button">Let in Ada</button>
-      <button type="button" onClick={() => (isPressed = true)}>
+      <button type="button" onClick={() => heard.push("click")} onContextMenu={() => heard.push("menu")}>
         Let in Ben
       </button>
     </>,
@@ -32,14 +32,15 @@ function pressAfter(moved: Event["type"] | null, wait: number): boolean {
   now += wait;
   send(next, "mouseDown");
   fireEvent.click(next ?? document.body, { detail: 1 });
+  fireEvent.contextMenu(next ?? document.body, { button: 2 });
   cleanup();
-  return isPressed;
+  return heard;
 }
 
 test("what has just come under a pointer at rest takes no press until it could be seen", () => {
   watchSliding();
-  expect(pressAfter(null, 200)).toBe(false);
-  expect(pressAfter(null, 700)).toBe(true);
+  expect(pressAfter(null, 200)).toEqual([]);
+  expect(pressAfter(null, 700)).toEqual(["click", "menu"]);
   // By their own scrolling.
-  expect(pressAfter("wheel", 200)).toBe(true);
+  expect(pressAfter("wheel", 200)).toEqual(["click", "menu"]);
 });

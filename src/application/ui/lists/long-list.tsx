@@ -5,6 +5,7 @@
 import { memo, type ReactNode, useMemo } from "react";
 import { DrawnRows } from "./drawn-rows";
 import { useRowFocus } from "./row-focus";
+import { PAST, StillRow, useStillRows } from "./still-list";
 
 interface RowsOf<Item> {
   keyOf: (item: Item) => string;
@@ -22,11 +23,17 @@ export interface LongListProps<Item> extends RowsOf<Item> {
   items: readonly Item[];
   /** More are still to come. */
   isPart?: boolean;
+  /** Its rows are moved by hand, and go where they are moved to. */
+  isArranged?: boolean;
 }
 
-export function LongList<Item>({ label, keyOf, nameOf, ...rows }: LongListProps<Item>) {
-  const { held, ...focus } = useRowFocus({ items: rows.items, keyOf, nameOf });
-  return <Rows {...rows} keyOf={keyOf} held={held} list={{ "aria-label": label, ...focus }} />;
+/** It keeps still while somebody points at it. */
+export function LongList<Item>({ label, keyOf, nameOf, isArranged, ...rows }: LongListProps<Item>) {
+  const still = useStillRows({ items: rows.items, keyOf, isArranged, growsAtEnd: true });
+  const { items, gone, place } = still;
+  const { held, ...focus } = useRowFocus({ items, keyOf, nameOf });
+  const list = { "aria-label": label, ...focus, ...place };
+  return <Rows {...rows} {...{ items, keyOf, held, gone, list }} />;
 }
 
 export interface RowGroup<Item> {
@@ -60,17 +67,28 @@ interface RowsProps<Item>
   extends Omit<RowsOf<Item>, "nameOf">,
     Pick<LongListProps<Item>, "items" | "isPart"> {
   held: string | null;
+  /** The keys of rows that are only left for their place. */
+  gone?: ReadonlySet<string>;
   /** What else the list itself carries. */
   list?: React.HTMLAttributes<HTMLUListElement>;
 }
 
 function Rows<Item>(props: RowsProps<Item>) {
-  const { items, keyOf, row, rowHeight = "var(--row-person)", open, isPart = false, held, list } = props;
+  const { items, keyOf, row, rowHeight = "var(--row-person)", open, isPart = false } = props;
+  const { held, gone, list } = props;
   const count = isPart ? UNKNOWN : items.length;
   return (
     <DrawnRows {...list} {...{ items, keyOf, rowHeight, held, open }}>
       {(item, key, index) => (
-        <Row key={key} id={key} item={item} draw={row} place={index + 1} count={count} />
+        <Row
+          key={key}
+          id={key}
+          item={item}
+          draw={row}
+          place={index + 1}
+          count={count}
+          goneHeight={gone?.has(key) ? rowHeight : null}
+        />
       )}
     </DrawnRows>
   );
@@ -85,13 +103,22 @@ interface RowProps<Item> {
   draw: (item: Item) => ReactNode;
   place: number;
   count: number;
+  /** Of a row that is only left for its place, and may have nothing more to draw. */
+  goneHeight: string | null;
 }
 
 /** Scrolling draws only the rows that come into sight. */
-const Row = memo(function Row<Item>({ id, item, draw, place, count }: RowProps<Item>) {
+const Row = memo(function Row<Item>({ id, item, draw, place, count, goneHeight }: RowProps<Item>) {
   return (
-    <li data-row={id} tabIndex={-1} aria-posinset={place} aria-setsize={count}>
+    <StillRow
+      id={id}
+      tabIndex={-1}
+      aria-posinset={place}
+      aria-setsize={count}
+      past={goneHeight && PAST}
+      style={goneHeight ? { minHeight: goneHeight } : undefined}
+    >
       {draw(item)}
-    </li>
+    </StillRow>
   );
 }) as <Item>(props: RowProps<Item>) => ReactNode;

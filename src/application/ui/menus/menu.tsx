@@ -16,6 +16,7 @@ import { createPortal } from "react-dom";
 import { useFocusTrap } from "../keys/focus";
 import { isEditableTarget } from "../keys/focus-stops";
 import { PHONE_LAYOUT_QUERY } from "../viewport";
+import { useKeptEntries } from "./kept-entries";
 import { longPressHandlers } from "./long-press";
 import {
   arrowTowards,
@@ -67,7 +68,8 @@ const OPEN_SUBMENU_AFTER = 120;
 const CLOSE_SUBMENU_AFTER = 200;
 
 export function PopupMenu(props: PopupMenuProps) {
-  const { anchor, entries, onClose, onDone, align = "start", label, point = null, beside = false } = props;
+  const { anchor, onClose, onDone, align = "start", label, point = null, beside = false } = props;
+  const entries = useKeptEntries(props.entries);
   const menu = useRef<HTMLDivElement>(null);
   const [isPhone] = useState(() => window.matchMedia(PHONE_LAYOUT_QUERY).matches);
   const [submenu, setSubmenu] = useState<{ index: number; anchor: HTMLElement } | null>(null);
@@ -96,7 +98,8 @@ export function PopupMenu(props: PopupMenuProps) {
     item.onSelect?.();
   };
 
-  const openItem = submenu && menuItem(entries[submenu.index]);
+  const opened = submenu && entries[submenu.index];
+  const openItem = opened && menuItem(opened.entry);
 
   return createPortal(
     <>
@@ -127,11 +130,11 @@ export function PopupMenu(props: PopupMenuProps) {
             <X size={18} aria-hidden />
           </button>
         </div>
-        {entries.map((entry, index) => (
+        {entries.map(({ id, entry, isPast }, index) => (
           <Entry
-            // Others may come or go while it is open, and the focus stays at its own.
-            key={menuItem(entry)?.label ?? index}
+            key={id}
             entry={entry}
+            isPast={isPast}
             open={submenu?.index === index}
             takesFocus={lastOpened === index}
             onOpen={(element) => openSubmenu(index, element)}
@@ -144,7 +147,7 @@ export function PopupMenu(props: PopupMenuProps) {
         <PopupMenu
           key={submenu.index}
           anchor={submenu.anchor}
-          entries={openItem.submenu ?? []}
+          entries={(!opened.isPast && openItem.submenu) || []}
           label={openItem.label}
           onClose={() => setSubmenu(null)}
           onDone={onDone}
@@ -171,6 +174,7 @@ function menuStyle(position: { top: number; left: number } | undefined): CSSProp
 
 interface EntryProps {
   entry: MenuEntry;
+  isPast: boolean;
   open: boolean;
   /** Where a phone's menu goes on after its submenu: until then it was inert, and nothing in it had the focus. */
   takesFocus: boolean;
@@ -179,13 +183,13 @@ interface EntryProps {
   onSelect: (item: MenuItem) => void;
 }
 
-function Entry({ entry, open, takesFocus, onOpen, onHover, onSelect }: EntryProps) {
+function Entry({ entry, isPast, open, takesFocus, onOpen, onHover, onSelect }: EntryProps) {
   const isHovered = useRef(false);
   if (entry === "separator") return <hr className="menu-separator" />;
   if ("heading" in entry) return <div className="menu-label">{entry.heading}</div>;
-  if ("custom" in entry) return entry.custom;
+  if ("custom" in entry) return isPast ? <div inert>{entry.custom}</div> : entry.custom;
   const { label, hint, icon: Icon, toggle, checked } = entry;
-  const hasSubmenu = Boolean(entry.submenu?.length);
+  const hasSubmenu = !isPast && Boolean(entry.submenu?.length);
   const role = toggle ? "menuitemcheckbox" : checked === undefined ? "menuitem" : "menuitemradio";
   const openWithKey = (event: ReactKeyboardEvent<HTMLElement>) => {
     if (!hasSubmenu || ![arrowTowards("end"), "Enter", " "].includes(event.key)) return;
@@ -195,7 +199,7 @@ function Entry({ entry, open, takesFocus, onOpen, onHover, onSelect }: EntryProp
   };
   // A pointer that rests where the menu opens enters an item too, but only a moving one chooses.
   const hover = (event: ReactMouseEvent<HTMLElement>) => {
-    if (!isHovered.current) onHover(entry, event.currentTarget);
+    if (!isHovered.current) onHover(isPast ? { label } : entry, event.currentTarget);
     isHovered.current = true;
   };
   return (
@@ -209,12 +213,18 @@ function Entry({ entry, open, takesFocus, onOpen, onHover, onSelect }: EntryProp
       aria-haspopup={hasSubmenu ? "menu" : undefined}
       aria-expanded={hasSubmenu ? open : undefined}
       disabled={entry.disabled}
+      // Not "disabled": the focus may be there, and the menu hears its keys from it.
+      aria-disabled={isPast || undefined}
       onMouseMove={hover}
       onMouseLeave={() => {
         isHovered.current = false;
       }}
       onKeyDown={openWithKey}
-      onClick={(event) => (hasSubmenu ? onOpen(event.currentTarget) : onSelect(entry))}
+      onClick={(event) => {
+        if (isPast) return;
+        if (hasSubmenu) onOpen(event.currentTarget);
+        else onSelect(entry);
+      }}
     >
       {Icon && (
         <span className="menu-icon">

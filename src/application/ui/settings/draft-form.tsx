@@ -1,5 +1,6 @@
 /** Fields that are saved together, with everything that comes between typing and having saved. */
 import type { ReactNode } from "react";
+import { DraftQuestion, type QuestionWords } from "./draft-question";
 import { SaveBar, type SaveWords } from "./save-bar";
 import type { Draft } from "./use-draft";
 import "./draft-form.css";
@@ -9,8 +10,6 @@ const USUAL_WORDS = {
   discard: "Discard changes",
   save: "Save",
   saving: "Saving…",
-  overtaken: "This was changed elsewhere meanwhile. What you typed is kept.",
-  takeTheirs: "Use what is saved",
 };
 
 interface DraftFormProps<Value> {
@@ -19,7 +18,7 @@ interface DraftFormProps<Value> {
   names: Readonly<Record<keyof Value, string>>;
   /** Why it can't be saved as it is; empty where that needs no words. Said calmly, for somebody may be typing just that. */
   problem?: string | null;
-  words?: Partial<typeof USUAL_WORDS & SaveWords>;
+  words?: Partial<SaveWords & QuestionWords>;
   /** Further buttons. */
   actions?: ReactNode;
   children: ReactNode;
@@ -36,6 +35,7 @@ export function DraftForm<Value extends object>(props: DraftFormProps<Value>) {
       noValidate
       // The bar at its foot asks before it is left.
       data-unmissed
+      data-saved={!draft.isDirty || undefined}
       onSubmit={(event) => event.preventDefault()}
     >
       {children}
@@ -48,44 +48,10 @@ export function DraftForm<Value extends object>(props: DraftFormProps<Value>) {
         isHeld={problem !== null || isOvertaken}
         onSave={draft.save}
         onDiscard={draft.discard}
-        question={isOvertaken && <Overtaken draft={draft} names={names} words={words} />}
+        question={<DraftQuestion draft={draft} names={names} words={props.words} />}
       >
         {actions}
       </SaveBar>
     </form>
   );
-}
-
-interface OvertakenProps<Value> {
-  draft: Draft<Value>;
-  names: DraftFormProps<Value>["names"];
-  words: typeof USUAL_WORDS;
-}
-
-function Overtaken<Value extends object>({ draft, names, words }: OvertakenProps<Value>) {
-  const fields = Object.keys(draft.theirs) as (keyof Value)[];
-  return (
-    <div className="banner warning draft-form-overtaken" role="alert">
-      <p>{words.overtaken}</p>
-      <ul>
-        {fields.map((field) => (
-          <li key={String(field)} dir="auto">
-            {describeChange(names[field], draft.theirs[field])}
-          </li>
-        ))}
-      </ul>
-      <button type="button" className="button secondary small" onClick={draft.takeTheirs}>
-        {words.takeTheirs}
-      </button>
-      <button type="button" className="button secondary small" onClick={draft.keepMine}>
-        Keep mine
-      </button>
-    </div>
-  );
-}
-
-/** Lists and choices would say little as a line of text. */
-function describeChange(name: string, value: unknown): string {
-  if (value === null || value === "") return `${name}: nothing now`;
-  return typeof value === "string" ? `${name}: now “${value}”` : name;
 }

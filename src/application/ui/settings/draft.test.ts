@@ -1,5 +1,15 @@
 import { expect, it } from "vitest";
-import { afterSave, type Edits, edit, isDirty, keepMine, NO_EDITS, overtaken, takeTheirs } from "./draft";
+import {
+  afterSave,
+  type Edits,
+  edit,
+  isDirty,
+  keepMine,
+  NO_EDITS,
+  overtaken,
+  takeIn,
+  takeTheirs,
+} from "./draft";
 
 interface Bio {
   name: string;
@@ -50,4 +60,26 @@ it("goes on with what was typed during a save", () => {
 
   const takenBack = edit({ ...typed, sent: typed.changes }, SAVED, { about: null });
   expect(isDirty(afterSave(takenBack, typed.changes, stored), stored)).toBe(true);
+});
+
+it("takes in the rows of others, and leaves only those open that both have changed", () => {
+  const saved = { ...SAVED, links: ["garden", "shop"] };
+  const edits = edit<Bio>(NO_EDITS, saved, { links: ["garden", "shop!", "maps"] });
+  const theirs = { ...saved, links: ["garden", "shop", "news"] };
+  const both = takeIn(edits, theirs);
+  expect([both.changes.links, overtaken(both, theirs)]).toEqual([["garden", "shop!", "news", "maps"], []]);
+  expect(takeIn(both, theirs)).toBe(both);
+
+  const rewritten = { ...saved, links: ["garden", "store", "news"] };
+  expect([takeIn(edits, rewritten), overtaken(edits, rewritten)]).toEqual([edits, ["links"]]);
+  expect(keepMine(edits, rewritten).changes.links).toEqual(["garden", "shop!", "news", "maps"]);
+  expect(takeTheirs(edits, rewritten).changes.links).toEqual(["garden", "store", "news", "maps"]);
+});
+
+it("doesn't double a row whose save has arrived without an answer, and that was rewritten since", () => {
+  const first = edit<Bio>(NO_EDITS, SAVED, { links: ["maps"] });
+  const sent = { ...first, sent: first.changes };
+  const arrived = { ...SAVED, links: ["maps"] };
+  const later = takeIn(edit(sent, SAVED, { links: ["maps!"] }), arrived);
+  expect(takeIn(later, { ...SAVED, links: ["maps", "news"] }).changes.links).toEqual(["maps!", "news"]);
 });

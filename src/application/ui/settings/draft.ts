@@ -2,6 +2,9 @@
  * The rules of a draft. It holds only what the user has changed, so that everything else follows what is saved, also
  * when another device or another person saves it.
  */
+import { jsonEqual } from "./json-equal";
+import { merge } from "./merge";
+
 export interface Edits<Value> {
   changes: Partial<Value>;
   /** What the changed fields were saved as when the user last looked at them. */
@@ -21,11 +24,6 @@ function fieldsOf<Value>(part: Partial<Value>): Field<Value>[] {
 function pick<Value>(part: Partial<Value>, isWanted: (field: Field<Value>) => boolean): Partial<Value> {
   const wanted = fieldsOf(part).filter(isWanted);
   return Object.fromEntries(wanted.map((field) => [field, part[field]])) as Partial<Value>;
-}
-
-/** The order of the keys counts; what is missing is the same as null. */
-export function jsonEqual(one: unknown, other: unknown): boolean {
-  return JSON.stringify(one ?? null) === JSON.stringify(other ?? null);
 }
 
 function holds<Value>(part: Partial<Value>, field: Field<Value>, value: unknown): boolean {
@@ -55,14 +53,33 @@ export function overtaken<Value>({ changes, from, sent }: Edits<Value>, saved: V
   );
 }
 
+/**
+ * Lays the changes over what is saved by now. Where both have changed the same, nothing happens before the user has decided
+ * whose holds: of a list, only such rows are decided so.
+ */
+export function takeIn<Value>(edits: Edits<Value>, saved: Value, decision?: "mine" | "theirs"): Edits<Value> {
+  const { changes, from, sent } = edits;
+  const news = fieldsOf(changes).filter((field) => !holds(from, field, saved[field]));
+  const merged = news.flatMap((field) => {
+    const before = holds(sent, field, saved[field]) ? saved[field] : from[field];
+    const { value, meets } = merge(before, changes[field], saved[field], decision ?? "mine");
+    return meets && !decision ? [] : [[field, value] as const];
+  });
+  if (merged.length === 0) return edits;
+  const seen = pick<Value>({ ...saved }, (field) => merged.some(([known]) => known === field));
+  return { changes: { ...changes, ...Object.fromEntries(merged) }, from: { ...from, ...seen }, sent };
+}
+
 /** The user has seen what is saved now, and stays with their changes. */
-export function keepMine<Value>({ changes }: Edits<Value>, saved: Value): Edits<Value> {
+export function keepMine<Value>(edits: Edits<Value>, saved: Value): Edits<Value> {
+  const { changes } = takeIn(edits, saved, "mine");
   return { changes, from: pick<Value>({ ...saved }, (field) => Object.hasOwn(changes, field)), sent: {} };
 }
 
 export function takeTheirs<Value>(edits: Edits<Value>, saved: Value): Edits<Value> {
-  const given = overtaken(edits, saved);
-  return { ...edits, changes: pick(edits.changes, (field) => !given.includes(field)), sent: {} };
+  const { changes, from } = takeIn(edits, saved, "theirs");
+  const isChange = (field: Field<Value>) => !holds(changes, field, saved[field]);
+  return { changes: pick(changes, isChange), from: pick(from, isChange), sent: {} };
 }
 
 /** What was typed while `sent` was on its way is still to be saved. */

@@ -3,7 +3,7 @@
  * typed in, moved and saved: the focus and a second click stay with it, and don't meet what has taken its place.
  */
 import { useLayoutEffect, useRef } from "react";
-import { jsonEqual } from "./draft";
+import { jsonEqual } from "./json-equal";
 
 export interface KeyedRows {
   rows: readonly unknown[];

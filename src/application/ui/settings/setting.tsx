@@ -1,6 +1,7 @@
 /** The lines that settings stand on: what each is about, and at its end the control that changes it. */
 import { type ReactElement, type ReactNode, useId } from "react";
 import { Switch } from "../forms/switch";
+import { StillList } from "../lists/still-list";
 import "./setting.css";
 
 interface SettingProps {
@@ -131,13 +132,20 @@ function SettingText({ id, title, hint, controlId }: SettingTextProps) {
   );
 }
 
-/** Lines that stand for things of one kind, which assistive technology counts. */
-export function SettingList({ children }: { children: readonly ReactElement[] }) {
+interface SettingListProps {
+  children: readonly ReactElement[];
+  /** What a line says of what somebody else has ended just now. */
+  past?: string;
+}
+
+/**
+ * Lines that stand for things of one kind, which assistive technology counts. They keep still while somebody points at
+ * them.
+ */
+export function SettingList({ children, past }: SettingListProps) {
   return (
-    <ul className="setting-list">
-      {children.map((line) => (
-        <li key={line.key}>{line}</li>
-      ))}
-    </ul>
+    <StillList className="setting-list" past={past ? () => past : undefined}>
+      {children}
+    </StillList>
   );
 }

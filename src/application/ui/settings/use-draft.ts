@@ -11,12 +11,13 @@ import {
   type Edits,
   edit,
   isDirty,
-  jsonEqual,
   keepMine,
   NO_EDITS,
   overtaken,
+  takeIn,
   takeTheirs,
 } from "./draft";
+import { jsonEqual } from "./json-equal";
 
 const SAVED_SHOWN_MS = 2000;
 
@@ -65,48 +66,55 @@ export function useDraft<Stored, Value extends object>(source: DraftSource<Store
   useEffect(() => setKnown(stored), [stored]);
   const saved = read(known);
 
-  const loadLatest = () => load().catch(() => known);
-  const send = (changes: Partial<Value>, base: Stored) => {
-    setEdits((current) => ({ ...current, sent: changes }));
-    return source.save({ ...read(base), ...changes }, base);
-  };
+  // While a save is under way, what comes is most likely the user's own.
+  const current = action.busy ? edits : takeIn(edits, saved);
+  if (current !== edits) setEdits(current);
 
-  /** Whoever is refused may only have been too slow, or have saved it before without hearing so. */
-  const sendAgain = async (changes: Partial<Value>, failure: unknown): Promise<Stored | null> => {
-    if (failure instanceof ApiError && failure.isUnreachable) throw failure;
-    setEdits((current) => ({ ...current, sent: {} }));
-    const latest = await loadLatest();
-    if (jsonEqual(latest, known)) throw failure;
-    setKnown(latest);
-    const value = read(latest);
-    if (overtaken(edits, value).length > 0) return null;
-    return isDirty(edits, value) ? send(changes, latest) : latest;
+  const loadLatest = () => load().catch(() => known);
+
+  /** The changes as they go out over what is saved by now. Null where the user has to look at that first. */
+  const changesOver = (base: Stored): Partial<Value> | null => {
+    const value = read(base);
+    const { changes, ...rest } = takeIn(current, value);
+    setKnown(base);
+    if (overtaken({ changes, ...rest }, value).length > 0) return null;
+    setEdits((latest) => ({ ...takeIn(latest, value), sent: changes }));
+    return changes;
   };
 
   const save = async () => {
-    const { changes } = edits;
-    const base = source.looksFirst ? await load() : known;
-    if (base !== known) {
-      setKnown(base);
-      if (overtaken(edits, read(base)).length > 0) return;
-    }
-    const answer = await send(changes, base).catch((failure) => sendAgain(changes, failure));
-    if (answer === null) return;
+    let base = source.looksFirst ? await load() : known;
+    let changes = changesOver(base);
+    const send = () => source.save({ ...read(base), ...changes }, base);
+    /** Whoever is refused may only have been too slow, or have saved it before without hearing so. */
+    const sendAgain = async (failure: unknown) => {
+      if (failure instanceof ApiError && failure.isUnreachable) throw failure;
+      setEdits((latest) => ({ ...latest, sent: {} }));
+      const latest = await load().catch(() => base);
+      if (jsonEqual(latest, base)) throw failure;
+      base = latest;
+      changes = changesOver(latest);
+      if (!changes) return null;
+      return isDirty({ ...NO_EDITS, changes }, read(latest)) ? send() : latest;
+    };
+    const answer = changes && (await send().catch(sendAgain));
+    if (!answer || !changes) return;
+    const sent = changes;
     setKnown(answer);
     const now = read(answer);
-    const unfinished = source.keepUnfinished?.({ ...now, ...changes }, now);
-    setEdits((current) => {
-      const later = afterSave(current, changes, now);
+    const unfinished = source.keepUnfinished?.({ ...now, ...sent }, now);
+    setEdits((latest) => {
+      const later = afterSave(latest, sent, now);
       return edit(later, now, { ...unfinished, ...later.changes });
     });
     setSaved(true);
   };
 
   // The page may load what is being saved before the answer is there.
-  const fields = action.busy ? [] : overtaken(edits, saved);
+  const fields = action.busy ? [] : overtaken(current, saved);
   return {
-    value: { ...saved, ...edits.changes },
-    isDirty: isDirty(edits, saved),
+    value: { ...saved, ...current.changes },
+    isDirty: isDirty(current, saved),
     busy: action.busy,
     error: action.error,
     isSaved,
@@ -114,7 +122,7 @@ export function useDraft<Stored, Value extends object>(source: DraftSource<Store
     change: (patch) => {
       setSaved(false);
       action.setError(null);
-      setEdits((current) => edit(current, saved, patch));
+      setEdits((latest) => edit(latest, saved, patch));
     },
     save: () => void action.run(save),
     discard: () => {
@@ -126,10 +134,10 @@ export function useDraft<Stored, Value extends object>(source: DraftSource<Store
         const latest = await loadLatest();
         setKnown(latest);
         const now = read(latest);
-        setEdits((current) => keepMine(afterSave(current, sent, now), now));
+        setEdits((edited) => keepMine(afterSave(edited, sent, now), now));
       }),
-    keepMine: () => setEdits((current) => keepMine(current, saved)),
-    takeTheirs: () => setEdits((current) => takeTheirs(current, saved)),
+    keepMine: () => setEdits((latest) => keepMine(latest, saved)),
+    takeTheirs: () => setEdits((latest) => takeTheirs(latest, saved)),
   };
 }
 

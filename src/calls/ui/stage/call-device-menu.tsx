@@ -4,7 +4,7 @@ import { useState } from "react";
 import type { Engine } from "../../../application/engine/engine";
 import { useEngine } from "../../../application/state/engine-context";
 import { AnchoredMenu, type MenuGroup, menuChoices, useMenuAnchor } from "../../../application/ui/menus/menu";
-import { listCallDevices } from "../../devices";
+import { listCallDevices, SYSTEM_DEFAULT } from "../../devices";
 import { activeCallDevice, switchCallDevice } from "../../own-media";
 
 const MEDIA_DEVICE_KINDS: readonly { kind: MediaDeviceKind; heading: string }[] = [
@@ -47,7 +47,7 @@ function deviceChoices(engine: Engine): Promise<MenuGroup> {
     const devices = await listCallDevices(kind);
     if (devices.length === 0) return [];
     // Where none was chosen, it is the system's.
-    const usedId = activeCallDevice(engine, kind) ?? "default";
+    const usedId = activeCallDevice(engine, kind) ?? SYSTEM_DEFAULT;
     const used = devices.find(({ deviceId }) => deviceId === usedId) ?? null;
     const choose = ({ deviceId }: { deviceId: string }) => void switchCallDevice(engine, kind, deviceId);
     return ["separator", { heading }, menuChoices(devices, used, ({ label }) => label, choose)];

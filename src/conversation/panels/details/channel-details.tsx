@@ -3,7 +3,11 @@ import { ArrowLeft, Search, Settings, ShieldCheck, UserCog, Users } from "lucide
 import { useState } from "react";
 import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { navigateTo, type Route } from "../../../application/navigation/routes";
-import { ChannelKindIcon, channelChoiceOf } from "../../../community/channels/channel-kinds";
+import {
+  ChannelKindIcon,
+  channelChoiceOf,
+  isPrivateChannel,
+} from "../../../community/channels/channel-kinds";
 import { PermissionsDialog } from "../../../community/permissions/overwrites-editor";
 import { formatMemberCount } from "../../../i18n/numbers";
 import { useText } from "../../../i18n/text";
@@ -28,7 +32,7 @@ const KIND_LABELS = {
 
 function channelKindLabel(channel: Conversation): string {
   const choice = channelChoiceOf(channel);
-  const isPrivate = choice === "text" && channel.kind === "PRIVATE";
+  const isPrivate = choice === "text" && isPrivateChannel(channel);
   const label = isPrivate ? "Private channel" : KIND_LABELS[choice];
   return channel.categoryName ? `${label} in ${channel.categoryName}` : label;
 }

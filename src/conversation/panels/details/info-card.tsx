@@ -2,9 +2,9 @@
 import { Pencil, UserRound, UsersRound } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { Conversation } from "../../../../contract/conversations/conversation-records";
-import { entryOf } from "../../../../contract/reading/entry-of";
 import { otherDmMember } from "../../../application/lists/conversation-names";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { channelAccessOf } from "../../../community/channels/channel-access";
 import { ChannelKindIcon } from "../../../community/channels/channel-kinds";
 import { formatDayLabel } from "../../../i18n/dates";
 import { BlockCard } from "../../groups/block-card";
@@ -12,12 +12,11 @@ import { EditConversationDialog } from "../../groups/edit-conversation-dialog";
 import { GroupPhotoCard } from "../../groups/group-photo-card";
 import "./info-card.css";
 
-const KINDS: Readonly<Record<string, string>> = { PRIVATE: "Private", ANNOUNCEMENT: "Announcement" };
-
-function typeText({ type, kind, scopeName }: Conversation): string {
+function typeText(conversation: Conversation): string {
+  const { type, scopeName } = conversation;
   if (type === "DM") return "Direct message";
   if (type === "GROUP") return "Group";
-  return `${entryOf(KINDS, kind ?? "") ?? "Public"} channel${scopeName ? ` in ${scopeName}` : ""}`;
+  return `${channelAccessOf(conversation).label} channel${scopeName ? ` in ${scopeName}` : ""}`;
 }
 
 export function InfoCard({ conversation }: { conversation: Conversation }) {

@@ -1,6 +1,6 @@
 /** The viewer over all pictures and videos of a conversation that are loaded, with what was said about each. */
 import { react } from "../../../application/engine/messages/own-changes";
-import type { LocalMessage } from "../../../application/messages/local-message";
+import { type LocalMessage, saidAt } from "../../../application/messages/local-message";
 import { hasReacted } from "../../../application/messages/message-changes";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { MediaViewer } from "../../../media/views/open-viewer";
@@ -45,12 +45,12 @@ export function ConversationViewer(props: ConversationViewerProps) {
 
 function useAbout(message: LocalMessage, name: string | null, quick: readonly string[]): AttachmentMessage {
   const engine = useEngine();
-  const { senderUserId, outgoing, sortTs, text } = message;
+  const { senderUserId, outgoing, text } = message;
   const sender = useAppState(({ users, me }) => (outgoing ? me : users[senderUserId])?.displayName);
   const { userId } = engine.device;
   return {
     sender: name ?? sender ?? "Member",
-    at: sortTs,
+    at: saidAt(message),
     text,
     quick,
     reacted: quick.filter((emoji) => hasReacted(message, userId, emoji)),

@@ -1,7 +1,7 @@
 /** What a stretch of a conversation holds besides words: pictures and films, other files, and addresses. */
 import type { AttachmentRef } from "../../../../contract/messages/attachment-ref";
 import { textFinder } from "../../../../contract/text/searching";
-import type { LocalMessage } from "../../../application/messages/local-message";
+import { type LocalMessage, saidAt } from "../../../application/messages/local-message";
 import { displayHostname } from "../../../application/ui/links/link-warning";
 import { isGalleryMedia, isVoiceMessageAttachment } from "../../../media/views/attachment-kinds";
 import { textPieces } from "../../text/text-pieces";
@@ -29,12 +29,12 @@ export interface GalleryLink extends Origin {
   domain: string;
 }
 
-const originOf = ({ id, conversationId, senderUserId, outgoing, sortTs }: LocalMessage): Origin => ({
-  conversationId,
-  messageId: id,
-  senderUserId,
-  outgoing,
-  at: sortTs,
+const originOf = (message: LocalMessage): Origin => ({
+  conversationId: message.conversationId,
+  messageId: message.id,
+  senderUserId: message.senderUserId,
+  outgoing: message.outgoing,
+  at: saidAt(message),
 });
 
 /** Takes them oldest first. Voice messages belong to the conversation itself. */

@@ -2,7 +2,7 @@
 import { BookText } from "lucide-react";
 import type { LobbyView } from "../../../../contract/communities/lobby-records";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
-import { isInCall } from "../../../calls/call-state";
+import { isTakingPart } from "../../../calls/call-state";
 import { isCallSupported } from "../../../calls/call-support";
 import { startCall } from "../../../calls/start-call";
 import { ChannelKindIcon } from "../../../community/channels/channel-kinds";
@@ -18,14 +18,14 @@ export function MainChannels() {
   const { view } = useLobby();
   return (
     <div className="channel-cards-grid">
-      {view.mainChannels.map(({ id, name, lastActiveAt, kind, voice, format }) => (
+      {view.mainChannels.map(({ id, name, lastActiveAt, ...kind }) => (
         <button
           key={id}
           type="button"
           className="channel-cards-channel"
           onClick={() => void openLobbyChannel(engine, id)}
         >
-          <ChannelKindIcon kind={kind} voice={voice} format={format} size={18} />
+          <ChannelKindIcon {...kind} size={18} />
           <span className="two-lines">
             <strong dir="auto">{name ?? "channel"}</strong>
             <small>
@@ -75,7 +75,7 @@ function LiveRoom({ room }: { room: Room }) {
 function JoinButton({ channelId, name }: Room) {
   const engine = useEngine();
   const canCall = useAppState(({ server }) => server?.calling ?? false) && isCallSupported();
-  const isBusy = useAppState(isInCall);
+  const isBusy = useAppState(isTakingPart);
   const open = async () => {
     await openLobbyChannel(engine, channelId);
     const isJoined = engine.state.get().conversations[channelId]?.joined;

@@ -9,7 +9,7 @@ import type {
 } from "../../../../contract/communities/lobby-records";
 import { describeWith } from "../../../application/readable-error";
 import { type Action, useAction } from "../../../application/ui/data/action";
-import { jsonEqual } from "../../../application/ui/settings/draft";
+import { jsonEqual } from "../../../application/ui/settings/json-equal";
 import type { Draft } from "../../../application/ui/settings/use-draft";
 import {
   draftOf,

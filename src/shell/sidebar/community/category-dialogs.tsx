@@ -1,6 +1,5 @@
-import { useState } from "react";
 import { CHANNEL_LIMITS } from "../../../../contract/communities/channel-limits";
-import { describeWith } from "../../../application/readable-error";
+import { describeWith, ReadableError } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
@@ -9,6 +8,9 @@ import { CancelButton } from "../../../application/ui/dialogs/leaving-dialogs";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { NameField } from "../../../application/ui/forms/name-field";
 import { useSameRequest } from "../../../application/ui/forms/same-request";
+import { DraftQuestion } from "../../../application/ui/settings/draft-question";
+import { useTextDraft } from "../../../application/ui/settings/text-draft";
+import { channelLists } from "../../../community/channels/channel-lists";
 import { createCategory, deleteCategory, renameCategory } from "../../../community/channels/channels-api";
 
 const describeSaving = describeWith("Couldn't save the category.");
@@ -28,21 +30,35 @@ interface CategoryDialogProps {
 
 export function CategoryDialog({ orgId, category, onClose }: CategoryDialogProps) {
   const engine = useEngine();
-  const [name, setName] = useState(category?.name ?? "");
   const once = useSameRequest();
-  const action = useAction(describeSaving);
-  const save = () =>
-    action.submit(name.trim() ? null : "Give the category a name.", async () => {
+  const stored = category?.name ?? "";
+  const draft = useTextDraft({
+    stored,
+    load: async () => {
+      if (!category) return stored;
+      await channelLists(engine).reload(orgId);
+      const { categories = [] } = engine.state.get().communities[orgId] ?? {};
+      return categories.find(({ id }) => id === category.id)?.name ?? stored;
+    },
+    save: async (name) => {
+      if (!name.trim()) throw new ReadableError("Give the category a name.");
       if (category) await renameCategory(engine, orgId, category.id, name);
       else await once({ name }, (requestId) => createCategory(engine, orgId, name, requestId));
       onClose();
-    });
+    },
+    describe: describeSaving,
+  });
   return (
     <FormDialog
       title={category ? "Rename category" : "Create category"}
-      submit={{ label: category ? "Save" : "Create category", busyLabel: "Saving…" }}
-      action={action}
-      onSubmit={save}
+      submit={{
+        label: category ? "Save" : "Create category",
+        busyLabel: "Saving…",
+        disabled: draft.theirs.text !== undefined,
+      }}
+      action={draft}
+      question={<DraftQuestion draft={draft} names={{ text: "Category name" }} />}
+      onSubmit={draft.save}
       onClose={onClose}
     >
       <NameField
@@ -50,8 +66,8 @@ export function CategoryDialog({ orgId, category, onClose }: CategoryDialogProps
         hint="Channels you put in it can follow its permissions, so you can open or close a whole group at once."
         placeholder="e.g. Projects"
         maxLength={CHANNEL_LIMITS.name}
-        value={name}
-        onValue={setName}
+        value={draft.value.text}
+        onValue={(text) => draft.change({ text })}
         dir="auto"
         first
       />

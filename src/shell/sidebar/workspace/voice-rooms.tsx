@@ -3,7 +3,7 @@ import { Phone } from "lucide-react";
 import { communityVoiceChannels } from "../../../application/lists/conversation-lists";
 import { routePath } from "../../../application/navigation/routes";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
-import { isInCall } from "../../../calls/call-state";
+import { isTakingPart } from "../../../calls/call-state";
 import { isCallSupported } from "../../../calls/call-support";
 import { startCall } from "../../../calls/start-call";
 import { ConversationIcon } from "../../../community/channels/conversation-title";
@@ -77,7 +77,7 @@ function PeopleHere({ ids }: { ids: readonly string[] }) {
 function JoinButton({ id, name }: { id: string; name: string }) {
   const engine = useEngine();
   const canCall = useAppState(({ server }) => server?.calling ?? false);
-  const isBusy = useAppState(isInCall);
+  const isBusy = useAppState(isTakingPart);
   if (!canCall || !isCallSupported()) return null;
   return (
     <button

@@ -1,0 +1,117 @@
+/**
+ * Lets people into the channels that are for them, and out of those that aren't any more. Where that means thousands, they
+ * come and go once others have been served; what they may see is decided by then.
+ */
+import { announceTo } from "../conversations/announce";
+import { letIn } from "../conversations/membership";
+import { conversationTables } from "../conversations/tables";
+import { notedWork } from "../in-pieces";
+import { memberId } from "../rights/access";
+import { announceOrg, channelsIn } from "../rights/org-members";
+import type { ConversationRecord, OrgRecord } from "../rights/records";
+import { orgMemberId, type Standing } from "../rights/standing";
+import { orgTables } from "../rights/tables";
+import { unsettledTable } from "../rights/unsettled";
+import { standingsOf, viewerIn } from "../rights/viewers";
+import type { Service } from "../service";
+
+/** So many looks at somebody in a channel take a few hundredths of a second. */
+const MOST_AT_ONCE = 2000;
+const PIECE = 50;
+
+/**
+ * Gives the people who have lost a channel; where there are thousands to look at, it is complete when `settling` is done.
+ * Without names, it looks at everybody.
+ */
+export function syncChannels(
+  service: Service,
+  org: OrgRecord,
+  userIds?: readonly string[],
+  channels = channelsIn(service, org.id),
+): ReadonlySet<string> {
+  const { members, membersOf } = orgTables(service);
+  const lost = new Set<string>();
+  const count = userIds?.length ?? membersOf.count({ orgId: org.id });
+  if (count * channels.length > MOST_AT_ONCE) {
+    settleLater(service, org, channels, lost);
+    return lost;
+  }
+  const records = userIds
+    ? userIds.flatMap((userId) => members.get(orgMemberId(org.id, userId)) ?? [])
+    : membersOf.list({ orgId: org.id });
+  const standings = standingsOf(service, org, records);
+  for (const channel of channels) {
+    for (const userId of syncChannel(service, channel, standings)) lost.add(userId);
+  }
+  return lost;
+}
+
+/** Who loses a channel, by its id, for whoever waits until all are settled. */
+const losses = new WeakMap<Service, Map<string, Set<string>>>();
+
+function settleLater(
+  service: Service,
+  org: OrgRecord,
+  channels: readonly ConversationRecord[],
+  lost: Set<string>,
+): void {
+  const known = losses.get(service) ?? new Map<string, Set<string>>();
+  losses.set(service, known);
+  const since = service.now();
+  for (const { id } of channels) {
+    known.set(id, lost);
+    settling.begin(service, { id, orgId: org.id, since }, 0);
+  }
+}
+
+export const settling = notedWork(
+  "Letting people in and out",
+  unsettledTable,
+  (service, { id, orgId, since, after }) => {
+    const unsettled = unsettledTable(service);
+    const conversation = conversationTables(service).conversations.get(id);
+    const org = orgTables(service).orgs.get(orgId);
+    const page = org ? orgTables(service).membersOf.list({ orgId }, { after, limit: PIECE }) : [];
+    const standings = org ? standingsOf(service, org, page) : [];
+    const lost = conversation ? syncChannel(service, conversation, standings, since) : [];
+    const known = losses.get(service);
+    for (const userId of lost) known?.get(id)?.add(userId);
+    const last = page.at(-1);
+    if (conversation && last && page.length === PIECE) {
+      const { role, joinedAt } = last;
+      unsettled.put({ id, orgId, since, after: { role, joinedAt, id: last.id } });
+      return true;
+    }
+    known?.delete(id);
+    // The pages have asked when it was decided, and for many that was too early.
+    if (!unsettled.find((other) => other.orgId === orgId && other.id !== id)) announceOrg(service, orgId);
+    return false;
+  },
+);
+
+function syncChannel(
+  service: Service,
+  conversation: ConversationRecord,
+  standings: readonly Standing[],
+  since?: number,
+): string[] {
+  const { channel, id } = conversation;
+  if (!channel) return [];
+  const { members, membersOf } = conversationTables(service);
+  // A few people are found faster one by one than among thousands.
+  const areMany = standings.length > PIECE && standings.length * 5 > membersOf.count({ conversationId: id });
+  const inside = areMany ? membersOf.list({ conversationId: id }) : null;
+  const everybody = inside && new Map(inside.map((member) => [member.userId, member]));
+  const isSeenBy = viewerIn(service, channel);
+  const lost = standings.filter((standing) => {
+    const { userId } = standing;
+    const member = everybody ? everybody.get(userId) : members.get(memberId(id, userId));
+    const isSeen = isSeenBy(standing, member);
+    if (isSeen && !member && channel.autoJoin) letIn(service, conversation, userId, { since });
+    return member && !isSeen;
+  });
+  const userIds = lost.map(({ userId }) => userId);
+  for (const userId of userIds) members.remove(memberId(id, userId));
+  if (userIds.length > 0) announceTo(service, id, userIds);
+  return userIds;
+}

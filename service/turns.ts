@@ -1,0 +1,28 @@
+/** Long work is done in turns: however much of it is under way, others are served after each piece. */
+const waiting: (() => void)[] = [];
+
+/** Resolves when it is this piece's turn. A piece should take about ten milliseconds. */
+export function nextTurn(): Promise<void> {
+  return new Promise((begin) => {
+    if (waiting.push(begin) === 1) setImmediate(giveTurn);
+  });
+}
+
+function giveTurn(): void {
+  const begin = waiting.shift();
+  if (waiting.length > 0) setImmediate(giveTurn);
+  begin?.();
+}
+
+const PIECE_MS = 10;
+
+/** Gives things one by one, with which there may be much to do: others are served after each piece. */
+export async function* inTurns<Item>(items: Iterable<Item>): AsyncGenerator<Item> {
+  let began = performance.now();
+  for (const item of items) {
+    yield item;
+    if (performance.now() - began < PIECE_MS) continue;
+    await nextTurn();
+    began = performance.now();
+  }
+}
