@@ -79,9 +79,11 @@ test("a bot answers one person and everybody, until it is removed", async () => 
   await agree("Remove Dice from Makers?", "Remove");
   await page.getByText("Bots here · 0").waitFor();
   await open(`/home/c/${community.channels.general}`);
-  await field.fill("/roll");
+  await field.fill("/roll ");
   await field.press("Enter");
+  await page.getByText("/roll isn't there any more. Send it again to post it for everybody.").waitFor();
   // Nobody takes it any more, so it is said like any other word.
+  await field.press("Enter");
   await page.locator(".message-row").getByText("/roll", { exact: true }).waitFor();
 });
 

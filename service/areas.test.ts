@@ -68,7 +68,8 @@ test("an area that keeps something says what of it goes with an account", async 
     if (!area?.forgetUser) forgetNobody.push(name);
   }
   // The accounts' own area is the one that ends them.
-  expect(forgetNobody).toEqual(["accounts", ...KEEP_IT_WITHOUT_ITS_MAKER]);
+  const advice = "Give a new area its forgetUser, or list it where nothing of anybody's is in it";
+  expect(forgetNobody, advice).toEqual(["accounts", ...KEEP_IT_WITHOUT_ITS_MAKER]);
 });
 
 /** The tables with a record in which this text stands. */

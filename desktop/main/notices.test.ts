@@ -62,4 +62,8 @@ test("a click opens the notice's page, or just the window", () => {
   expect(host.main?.webContents.send).not.toHaveBeenCalled();
   linked?.emit("click");
   expect(host.main?.webContents.send).toHaveBeenCalledWith("desktop:navigate", "/home/c/abc");
+  handleNotifyRequest(host, { ...notice, tag: "c", href: "/dms", account: "vantro & sons" });
+  onScreen().at(-1)?.emit("click");
+  const target = "/dms?account=vantro%20%26%20sons";
+  expect(host.main?.webContents.send).toHaveBeenLastCalledWith("desktop:navigate", target);
 });

@@ -104,8 +104,12 @@ export function resetCode(service: Service, email: string, typed: string): Mailb
   return code && code.expiresAt > service.now() ? code : undefined;
 }
 
-export function spendResetCode(service: Service, { id }: MailboxCode): void {
-  table(service).update(id, { spent: true });
+/** The others end with it: whoever has seen them in the mailbox must not set another password later. */
+export function spendResetCode(service: Service, code: MailboxCode): void {
+  service.store.together(() => {
+    forgetMailboxCodes(service, code.email);
+    table(service).put({ ...code, spent: true });
+  });
 }
 
 export function forgetMailboxCodes(service: Service, email: string): void {

@@ -136,6 +136,20 @@ test("whoever forgot their password after many wrong ones is let in with the new
   }
 });
 
+test("with a new password, the other codes that were mailed for one end", async () => {
+  const { email } = await signUp(service, "Ines");
+  const codes: string[] = [];
+  for (let count = 0; count < 2; count++) {
+    await expectOk(post("/v2/auth/password/forgot", { email }));
+    codes.push(mailedCode(service, email));
+  }
+  const [seen, used] = codes;
+  const newPassword = "a brand new secret";
+  await expectOk(post("/v2/auth/password/reset", { email, code: used, newPassword }));
+  const theft = { email, code: seen, newPassword: "a thief's own secret" };
+  expect((await post("/v2/auth/password/reset", theft)).code).toBe("invalid_code");
+});
+
 test("asking for a reset doesn't tell which addresses have an account, also when it is asked often", async () => {
   const { email } = await signUp(service, "Pelle");
   const ask = (address: string) => post("/v2/auth/password/forgot", { email: address });

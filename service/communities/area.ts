@@ -10,7 +10,7 @@ import { layoutRoutes } from "./layout";
 import { settling } from "./letting-in";
 import { managementRoutes } from "./management";
 import { memberRoutes } from "./members";
-import { leaveOrgs } from "./membership";
+import { exits, leaveOrgs } from "./membership";
 import { orgPictureRoutes } from "./org-pictures";
 import { orgRoutes, removeOrg } from "./orgs";
 import { overwriteRoutes } from "./overwrites";
@@ -59,7 +59,7 @@ export const communityArea: Area = {
   ],
   start(service) {
     explainEarlierMembers(service);
-    for (const work of [settling, gifts, returns]) void work.goOn(service);
+    for (const work of [settling, gifts, returns, exits]) void work.goOn(service);
   },
   forgetUser(service, userId) {
     leaveOrgs(service, userId);

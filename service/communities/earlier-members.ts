@@ -54,14 +54,15 @@ function markJoined(service: Service, { id: orgId }: OrgRecord): void {
   }
 }
 
-/** Outside of communities, whoever has said something has chosen to be there. */
+/** Outside of communities, whoever leads a group or has said something has chosen to be there. */
 function markTalking(service: Service, userId: string): void {
   const { members, placesOf, historyOfSender } = conversationTables(service);
   const places = (["DM", "GROUP"] as const).flatMap((type) => placesOf.list({ userId, type }));
-  for (const { id, conversationId, wayIn } of places) {
+  for (const { id, conversationId, role, wayIn } of places) {
+    if (wayIn) continue;
     const own = { conversationId, onlyFor: null, senderUserId: userId };
-    const hasSpoken = historyOfSender.list(own, { limit: 1 }).length > 0;
-    if (hasSpoken && !wayIn) members.update(id, { wayIn: "joined" });
+    const takesPart = role === "ADMIN" || historyOfSender.list(own, { limit: 1 }).length > 0;
+    if (takesPart) members.update(id, { wayIn: "joined" });
   }
 }
 

@@ -2,6 +2,7 @@
 import { letIn } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
+import { notedWork } from "../in-pieces";
 import { memberId } from "../rights/access";
 import { announceOrg, leaveOrg } from "../rights/org-members";
 import type {
@@ -11,6 +12,7 @@ import type {
   OrgRecord,
   RoleRecord,
 } from "../rights/records";
+import { leads } from "../rights/rights";
 import { orgMemberId, Standings } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import { noteGiven, wasTaken } from "../rights/taken-roles";
@@ -68,12 +70,30 @@ export function isGivenTo(
   return mode === "everyone" || (mode === "joined_before" && before !== null && joinedAt < before);
 }
 
-/** For an account that ends. */
+/** For an account that ends. Those who lead a community go at once: it must not count on them any more. */
 export function leaveOrgs(service: Service, userId: string): void {
-  for (const { orgId } of orgTables(service).orgsOf.list({ userId })) {
-    leaveOrg(service, orgId, userId);
-    announceOrg(service, orgId);
-  }
+  const led = orgTables(service)
+    .orgsOf.list({ userId })
+    .filter(({ role }) => leads({ role }));
+  for (const { orgId } of led) leaveBehind(service, orgId, userId);
+  exits.begin(service, { id: userId }, LEFT_AT_ONCE);
+}
+
+const LEFT_AT_ONCE = 10;
+
+export const exits = notedWork(
+  "Leaving communities",
+  ({ store }) => store.table<{ id: string }>("leaving-members"),
+  (service, { id: userId }) => {
+    const [next] = orgTables(service).orgsOf.list({ userId }, { limit: 1 });
+    if (next) leaveBehind(service, next.orgId, userId);
+    return next !== undefined;
+  },
+);
+
+function leaveBehind(service: Service, orgId: string, userId: string): void {
+  leaveOrg(service, orgId, userId);
+  announceOrg(service, orgId);
 }
 
 export function changeMember(

@@ -21,6 +21,7 @@ import { checkAccountStanding } from "../rights/warnings";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
+import { inTurns } from "../turns";
 import { type Blueprint, build } from "./blueprint";
 import { describeDetail, describeOrg } from "./describe-org";
 import { removeInvitationsOf } from "./invitations";
@@ -153,7 +154,7 @@ export function orgRoutes(service: Service): Routes {
       const { orgIds } = await call.json(leaveBody);
       const { user } = signedInUser(service, call);
       const result = { left: [] as string[], skippedOwned: [] as string[], notMember: [] as string[] };
-      for (const orgId of new Set(orgIds)) {
+      for await (const orgId of inTurns(new Set(orgIds))) {
         const standing = new Standings(service, user.id).in(orgId);
         if (!standing) result.notMember.push(orgId);
         else if (standing.role === "OWNER") result.skippedOwned.push(orgId);

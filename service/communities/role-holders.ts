@@ -4,6 +4,7 @@ import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { notedWork } from "../in-pieces";
 import { removeLater } from "../leftovers";
+import { answerList } from "../long-answer";
 import { log } from "../rights/activity-log";
 import { announceOrg, channelsIn } from "../rights/org-members";
 import { answersTo } from "../rights/rank";
@@ -34,11 +35,9 @@ export function roleHolderRoutes(service: Service): Routes {
       demandRoles(standing);
       // A role that everybody gets lists the whole directory.
       demand(standing.rights, "members.view", "You can't browse this community's members.");
-      return {
-        members: holdersOf(service, role).flatMap(
-          (holder) => describeHolder(service, standing, holder) ?? [],
-        ),
-      };
+      return answerList("members", holdersOf(service, role), (holder) =>
+        describeHolder(service, standing, holder),
+      );
     },
 
     "PUT /v1/roles/:role/members/:user": (call) => assign(service, call, "role.assign", giveRole),

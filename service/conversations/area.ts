@@ -26,7 +26,7 @@ export const conversationArea: Area = {
     queueRoutes,
     typingRoutes,
   ],
-  features: ["group-photos", "message-collections", "message-requests", "self-controls"],
+  features: ["group-photos", "message-collections", "message-requests", "self-controls", "thread-marks"],
   start(service) {
     void endings.goOn(service);
     void departures.goOn(service);

@@ -117,16 +117,16 @@ export function queueRoutes(service: Service): Routes {
     // A broken connection may end long after the device has made another.
     if (device && --device.connections === 0) connectedDevicesOf(service).delete(deviceId);
   });
-  realtime.on("ack", ({ deviceId }, frame) => {
+  realtime.on("ack", async ({ deviceId }, frame) => {
     const read = v.safeParse(ackFrame, frame);
     if (!read.success) return;
-    acknowledge(service, deviceId, read.output.ids);
-    return read.output.backlog ? sendBacklog(service, deviceId) : repeatUnheard(service, deviceId);
+    await acknowledge(service, deviceId, read.output.ids);
+    await (read.output.backlog ? sendBacklog(service, deviceId) : repeatUnheard(service, deviceId));
   });
   return {
     "POST /v1/queue/ack": async (call) => {
       const body = await call.json(v.object({ ids }));
-      acknowledge(service, signedInDevice(service, call).deviceId, body.ids);
+      await acknowledge(service, signedInDevice(service, call).deviceId, body.ids);
       return { ok: true };
     },
   };
@@ -230,8 +230,17 @@ function describeItem(
   };
 }
 
+/** Mostly a page or less. More of them go page by page, so that nobody waits for it. */
+async function acknowledge(service: Service, deviceId: string, numbers: readonly number[]): Promise<void> {
+  acknowledgePage(service, deviceId, numbers.slice(0, PAGE));
+  for (let place = PAGE; place < numbers.length; place += PAGE) {
+    await nextTurn();
+    acknowledgePage(service, deviceId, numbers.slice(place, place + PAGE));
+  }
+}
+
 /** A device that has a message says so to whoever sent it. */
-function acknowledge(service: Service, deviceId: string, numbers: readonly number[]): void {
+function acknowledgePage(service: Service, deviceId: string, numbers: readonly number[]): void {
   const { queue } = conversationTables(service);
   const userId = service.devices.get(deviceId)?.userId;
   const tellSenders = service.store.together(() =>

@@ -191,3 +191,26 @@ test("a series keeps its turn through an edit that doesn't move it", async () =>
   const { meeting: changed } = await ask(service, ada, `PUT /v1/meetings/${id}`, change);
   expect(changed).toMatchObject({ startsAt, endsAt: change.endsAt, firstStartsAt: first });
 });
+
+test("who changes a meeting that starts soon calls everybody once, and not without end", async () => {
+  const community = await newCommunity(service, ada, "Hal");
+  const [hal] = community.members as [Person];
+  const room = await newRoom(community, "Shed");
+  const page = await listen(service, hal);
+  const { id, startsAt, endsAt } = await plan(ada, community, fieldsOf(room, inMinutes(5)));
+  const change = (rev: number) => {
+    const times = { startsAt: startsAt + rev * 1000, endsAt: endsAt + rev * 1000 };
+    return send(ada, `PUT /v1/meetings/${id}`, { rev, title: `Party ${rev}!`, ...times });
+  };
+  for (let rev = 1; rev <= 8; rev++) {
+    await service.pass(1000);
+    expect((await change(rev)).status).toBe(200);
+  }
+  await service.pass(1000);
+  await page.next("meeting.soon");
+  expect(page.heard("meeting.soon")).toHaveLength(1);
+  let status = 200;
+  for (let rev = 9; rev < 100 && status === 200; rev++) status = (await change(rev)).status;
+  expect(status).toBe(429);
+  await page.close();
+});

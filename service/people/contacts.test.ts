@@ -79,21 +79,25 @@ test.each<
   expect(await seenBy(sam, vera)).toBe(true);
 });
 
-test("of the conversations that an earlier version kept, those count in which somebody has spoken", async () => {
+test("of an earlier version's conversations, those count in which somebody has spoken, or that they made", async () => {
   const [sam, vera] = await twoStrangers();
   const [tom, uma] = await twoStrangers();
+  const [lee, zoe] = await twoStrangers({ dmPolicy: "connections" });
+  const made = await newGroup(zoe, lee);
   await write(sam, vera);
   await say(service, uma, await write(tom, uma), "Hello");
   await service.restart(() =>
     editRecords(service.data, (store) => {
       const { members, placesOf } = placeTables({ store });
-      for (const { userId } of [vera, uma]) {
-        for (const { id } of placesOf.list({ userId, type: "DM" })) members.update(id, { wayIn: undefined });
+      for (const { userId } of [vera, uma, zoe]) {
+        const places = (["DM", "GROUP"] as const).flatMap((type) => placesOf.list({ userId, type }));
+        for (const { id } of places) members.update(id, { wayIn: undefined });
       }
       store.table("member_forms").remove("joined");
     }),
   );
   expect([await seenBy(sam, vera), await seenBy(tom, uma)]).toEqual([false, true]);
+  await say(service, lee, made, "Thanks for the group");
 });
 
 /** Each leads to what Sam says to Vera alone, and gives the code of its refusal. */

@@ -4,6 +4,7 @@ import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { answerList } from "../long-answer";
 import { visibleName } from "../names";
 import { answerPicture, keepPicture } from "../pictures";
 import { log } from "../rights/activity-log";
@@ -110,12 +111,10 @@ export function pinRoutes(service: Service): Routes {
       demand(standing.rights, "members.view", "You can't browse this community's members.");
       const pin = pinIn(call, standing);
       const { members } = orgTables(service);
-      return {
-        holders: holdersOf.list({ pinId: pin.id }).flatMap(({ orgId, userId, awardedAt }) => {
-          const user = members.get(orgMemberId(orgId, userId)) && service.users.get(userId);
-          return user ? { userId, username: user.username, displayName: user.displayName, awardedAt } : [];
-        }),
-      };
+      return answerList("holders", holdersOf.list({ pinId: pin.id }), ({ orgId, userId, awardedAt }) => {
+        const user = members.get(orgMemberId(orgId, userId)) && service.users.get(userId);
+        return user ? { userId, username: user.username, displayName: user.displayName, awardedAt } : null;
+      });
     },
 
     "PUT /v2/orgs/:org/pins/:pin/holders/:user": (call) =>

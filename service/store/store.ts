@@ -12,7 +12,8 @@
  *       const page = byConversation.list({ conversationId }, earlier);
  *
  * A change is kept as soon as its call returns, even if the process is killed right after, and once `kept` resolves also
- * if the power goes: answers wait for that. Changes that belong together go into `store.together(() => …)`, without a pause between them: all of them are kept, or none.
+ * if the power goes: answers wait for that. Changes that belong together go into `store.together(() => …)`, without a pause
+ * between them: all of them are kept, or none.
  */
 import { setTimeout as rest } from "node:timers/promises";
 import { nextTurn } from "../turns";

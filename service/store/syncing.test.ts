@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { serviceForFile } from "../testing/running";
 import { Database } from "./database";
-import { Syncing } from "./syncing";
+import { Syncing, syncFolder } from "./syncing";
 
 const service = await serviceForFile();
 
@@ -52,6 +52,10 @@ test("who waits hears that it failed, and the next one tries again", async () =>
   await isOver(Promise.resolve());
   ends[1]?.resolve();
   await again;
+});
+
+test.runIf(process.platform === "linux")("a folder that can't be synced holds nobody up", async () => {
+  await syncFolder("/proc");
 });
 
 test("no answer goes out before what it tells is on the disk", async () => {

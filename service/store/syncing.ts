@@ -67,9 +67,18 @@ export class SyncedFile {
   }
 }
 
-/** Without it, a file that was made or moved may be gone after a power cut. Windows has no such thing. */
+/**
+ * Without it, a file that was made or moved may be gone after a power cut. Windows has no such thing, and neither have some
+ * network drives.
+ */
 export async function syncFolder(path: string): Promise<void> {
   if (process.platform === "win32") return;
   const folder = await open(path, "r");
-  await folder.sync().finally(() => folder.close());
+  try {
+    await folder.sync();
+  } catch (error) {
+    if (!(error instanceof Error && "code" in error && error.code === "EINVAL")) throw error;
+  } finally {
+    await folder.close();
+  }
 }

@@ -1,5 +1,6 @@
-import { beforeAll, expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { Store } from "../../store/store";
+import { request } from "../../testing/client";
 import { newPerson } from "../../testing/people";
 import { editRecords } from "../../testing/records";
 import { serviceForFile } from "../../testing/running";
@@ -26,22 +27,19 @@ async function found(word: string): Promise<string[]> {
   return messages.map(({ payload }: { payload: { text: string } }) => payload.text.split(" ", 1)[0]);
 }
 
+/** Gives the words that are kept then. */
 async function finishWork(): Promise<string[]> {
-  let words: string[] = [];
-  const isDone = () =>
-    service
-      .restart(() =>
-        editRecords(service.data, (store) => {
-          const isDue = store.table("due_words").find(() => true) !== undefined;
-          words = isDue ? [] : store.largeTable<{ id: string }>("words").index("id").ids({});
-        }),
-      )
-      .then(() => words.length > 0);
-  await expect.poll(isDone).toBe(true);
-  return words;
+  let words: string[] | null = null;
+  const look = () =>
+    editRecords(service.data, (store) => {
+      const isDue = store.table("due_words").find(() => true) !== undefined;
+      words = isDue ? null : store.largeTable<{ id: string }>("words").index("id").ids({});
+    });
+  await expect.poll(() => service.restart(look).then(() => words)).not.toBeNull();
+  return (words ?? []).map((id) => id.split(" ")[1] ?? "");
 }
 
-/** What is said is done in a channel of its own, to a long message that has its words already. */
+/** Each in a channel of its own, with a long message about kumquats that has its words already. */
 const ROADS: [string, (channelId: string, target: string) => Promise<unknown>, string[]][] = [
   ["is sent", (channelId) => send(channelId, long("quinces")), ["quinces", "kumquats"]],
   ["is edited", (channelId, target) => edit(channelId, target, long("quinces")), ["quinces"]],
@@ -79,8 +77,8 @@ const ROADS: [string, (channelId: string, target: string) => Promise<unknown>, s
   ],
 ];
 
-beforeAll(async () => {
-  await send((await newCommunity(service, ada)).channels.general ?? "", "always");
+afterEach(() => {
+  work.rests = false;
 });
 
 test.each(ROADS)(
@@ -96,12 +94,16 @@ test.each(ROADS)(
       (await Promise.all(["quinces", "kumquats", "persimmons"].map(found))).flat().sort();
     expect(await findAll()).toEqual([...left].sort());
     work.rests = false;
-    const words = (await finishWork()).map((id) => id.split(" ")[1]);
+    const words = await finishWork();
     expect(await findAll()).toEqual([...left].sort());
-    const kept = words.filter((word) => word && /quinces|kumquats|persimmons/.test(word));
+    const kept = words.filter((word) => /quinces|kumquats|persimmons/.test(word));
     expect(kept.sort()).toEqual([...left].sort());
-    await ask(service, ada, `DELETE /v1/conversations/${channel.id}`, { confirmName: "talk" }).catch(
-      () => {},
+    // Unless that was it.
+    await request(
+      service.origin,
+      `DELETE /v1/conversations/${channel.id}`,
+      { confirmName: "talk" },
+      ada.token,
     );
   },
 );

@@ -18,13 +18,13 @@ const CONTROLS: Readonly<Record<string, readonly Member[]>> = {
   pin: ["target", "pinned"],
   vote: ["target", "choices", "anonymous"],
   poll_close: ["target"],
-  read: ["upTo"],
+  read: ["upTo", "threadRoot"],
   call_invite: ["callId", "video", "e2eeKey"],
   call_key_request: ["callId"],
 };
 
 const CONTROL_MEMBERS = new Set<string>(Object.values(CONTROLS).flat());
-const SHARED_MEMBERS = new Set<string>(["text", "mentions"]);
+const SHARED_MEMBERS = new Set<string>(["text", "mentions", "threadRoot"]);
 
 /** One of these makes a message; a text alone may be blank. */
 const CONTENT: readonly Member[] = [

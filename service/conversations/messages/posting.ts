@@ -107,7 +107,8 @@ function take(service: Service, post: Post, user: UserRecord, { deviceId }: Sess
       keepMessage(service, { ...timed, cls: "message", deleted: false, deliveredTo: [] });
     else keepControl(service, timed);
     if (target) applyChange(service, timed, target);
-    if (payload.type === "read") noteRead(service, access, timed);
+    // Whoever has seen a thread hasn't read what was said beside it.
+    if (payload.type === "read" && !payload.threadRoot) noteRead(service, access, timed);
     if (post.cls === "message") countRequest(service, access);
     if (post.cls === "message" && event.onlyFor === null) takePart(service, access.member);
     for (const area of service.areas) area.goAlong?.(service, timed);
@@ -135,7 +136,8 @@ function audienceFor(
     throw new ApiFailure(400, "invalid_request", "Only read marks can stay among your devices.");
   }
   const isRead = payload.type === "read";
-  if (isRead && (post.audience === "self" || !hasReaders(service, conversation))) return alone;
+  const isOwnMark = post.audience === "self" || payload.threadRoot !== undefined;
+  if (isRead && (isOwnMark || !hasReaders(service, conversation))) return alone;
   if (isRead) return audienceInPassing(service, conversation, userId);
   // What only one person sees stays so in all that is done to it.
   if (target?.onlyFor) return alone;

@@ -1,10 +1,9 @@
 /** The bots that people make: each is a user of its own, as which its maker's program speaks. */
 import type { BotCategory } from "../../../contract/bots/bot-categories";
 import { removeUser } from "../../accounts/users";
-import { ApiFailure } from "../../failure";
+import { ApiFailure, unlessRefused } from "../../failure";
 import type { Call } from "../../http";
 import { checkMayBeHeard } from "../../rights/holds";
-import { orgTables } from "../../rights/tables";
 import { digest } from "../../secrets";
 import type { Service } from "../../service";
 import type { BotCommand } from "./command-form";
@@ -44,12 +43,12 @@ export function signedInBot(service: Service, call: Call): OwnBotRecord {
   throw new ApiFailure(401, "unauthorized", message);
 }
 
-/** What a bot is called and offers is read wherever it is, so its maker has to be free to speak in all of these places. */
-export function checkMakerIsHeard(service: Service, { id, ownerId }: OwnBotRecord): void {
-  checkMayBeHeard(service, null, ownerId);
-  for (const { orgId } of orgTables(service).orgsOf.list({ userId: id })) {
-    checkMayBeHeard(service, orgId, ownerId);
-  }
+/**
+ * Whether a bot's maker may be heard in a community. It decides for that one alone: anybody can add a public bot to a
+ * community of their own and ban its maker there.
+ */
+export function isMakerHeard(service: Service, orgId: string | null, { ownerId }: OwnBotRecord): boolean {
+  return unlessRefused(() => checkMayBeHeard(service, orgId, ownerId)) !== null;
 }
 
 /** For an account that ends: a bot's own, or its maker's. */

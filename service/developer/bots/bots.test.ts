@@ -189,23 +189,21 @@ test("whoever is kept quiet isn't heard through a bot of theirs either", async (
     await run(ada, bot);
     const { id } = await nextInteraction(service, bot);
     await hold();
-    const rename = { name: "What I wanted to say" };
-    const listing = { listed: true, category: "other", description: "What I wanted to say" };
-    const own = (route: string, body: object) =>
-      request(service.origin, route.replace(":bot", bot.id), body, ben.token);
     const answers = [
       await asBot(service, bot, `POST /v2/bot/interactions/${id}/reply`, { content: "Hello" }),
       await asBot(service, bot, `POST /v2/bot/interactions/${id}/reply`, { content: "Psst", private: true }),
-      await asBot(service, bot, "PUT /v2/bot/commands", {
-        commands: [{ ...ROLL, description: "Hello all" }],
-      }),
-      await own("PATCH /v2/developer/bots/:bot", rename),
-      await own("PUT /v2/developer/bots/:bot/listing", listing),
     ];
-    expect(answers.map((answer) => answer.code)).toEqual(answers.map(() => code));
+    expect(answers.map((answer) => answer.code)).toEqual([code, code]);
     expect((await run(ada, bot)).code).toBe("bot_away");
-    // A program that only starts again isn't refused.
-    expect((await asBot(service, bot, "PUT /v2/bot/commands", { commands: [ROLL] })).status).toBe(200);
+    // Anybody can keep him quiet in a community of theirs, so the bot stays his everywhere else.
+    const commands = [{ ...ROLL, description: "What I wanted to say" }];
+    expect((await asBot(service, bot, "PUT /v2/bot/commands", { commands })).status).toBe(200);
+    await ask(service, ben, `PATCH /v2/developer/bots/${bot.id}`, { name: "Parrot" });
+    const list = `GET /v1/orgs/${club.orgId}/commands?channelId=${club.channels.general}`;
+    const shown = (await ask(service, ada, list)).commands.filter(
+      (one: { botId: string }) => one.botId === bot.id,
+    );
+    expect(shown).toMatchObject([{ name: "roll", description: "" }]);
     if (code === "timed_out") await ask(service, ada, `PUT ${place}/timeout`, { until: null, reason: null });
   }
 });

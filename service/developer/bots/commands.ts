@@ -2,11 +2,12 @@
 import { isDeepStrictEqual } from "node:util";
 import { signedInUser } from "../../accounts/sessions";
 import { membershipOf, visibleConversation } from "../../rights/access";
+import { checkMayBeHeard } from "../../rights/holds";
 import { Standings } from "../../rights/standing";
 import { placeTables } from "../../rights/tables";
 import type { Routes } from "../../router";
 import type { Service } from "../../service";
-import { checkMakerIsHeard, type OwnBotRecord, ownBotTable, signedInBot } from "./bot-records";
+import { isMakerHeard, type OwnBotRecord, ownBotTable, signedInBot } from "./bot-records";
 import { commandsBody } from "./command-form";
 
 const REGISTRATIONS = { times: 60, withinMs: 60_000 };
@@ -18,7 +19,7 @@ export function commandRoutes(service: Service): Routes {
       const bot = signedInBot(service, call);
       service.limits.attempt(`register ${bot.id}`, REGISTRATIONS);
       // Programs register the same again at each of their starts.
-      if (!isDeepStrictEqual(commands, bot.commands)) checkMakerIsHeard(service, bot);
+      if (!isDeepStrictEqual(commands, bot.commands)) checkMayBeHeard(service, null, bot.ownerId);
       return { commands: ownBotTable(service).update(bot.id, { commands }).commands };
     },
 
@@ -26,8 +27,9 @@ export function commandRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const channelId = call.url.searchParams.get("channelId") ?? "";
       const { conversation } = visibleConversation(service, channelId, user.id);
-      if (conversation.orgId !== call.param("org")) return { commands: [] };
-      return { commands: botsWithin(service, channelId).flatMap((bot) => describe(service, bot)) };
+      const { orgId } = conversation;
+      if (orgId !== call.param("org")) return { commands: [] };
+      return { commands: botsWithin(service, channelId).flatMap((bot) => describe(service, orgId, bot)) };
     },
   };
 }
@@ -44,9 +46,17 @@ export function isWithin(service: Service, { id }: OwnBotRecord, channelId: stri
   return channel !== undefined && new Standings(service, id).sees(channel, member);
 }
 
-function describe({ users }: Service, { id: botId, commands }: OwnBotRecord) {
-  const user = users.get(botId);
+/** Where its maker is kept quiet, a bot keeps its commands: what people type for it would else be read by everybody. */
+function describe(service: Service, orgId: string, bot: OwnBotRecord) {
+  const { id: botId, commands } = bot;
+  const user = service.users.get(botId);
   if (!user) return [];
+  const isHeard = isMakerHeard(service, orgId, bot);
+  const described = <T extends { description: string }>(one: T) =>
+    isHeard ? one : { ...one, description: "" };
   const { username: botUsername, displayName: botDisplayName } = user;
-  return commands.map((command) => ({ ...command, botId, botUsername, botDisplayName }));
+  return commands.map((command) => {
+    const options = command.options.map(described);
+    return { ...described(command), options, botId, botUsername, botDisplayName };
+  });
 }

@@ -12,9 +12,10 @@ import type { UserRecord } from "../../accounts/records";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
 import { limitSearches, pageOf, wordsOf } from "../../list-queries";
+import { checkMayBeHeard } from "../../rights/holds";
 import type { Routes } from "../../router";
 import type { Service } from "../../service";
-import { type BotListingRecord, checkMakerIsHeard, type OwnBotRecord, ownBotTable } from "./bot-records";
+import { type BotListingRecord, type OwnBotRecord, ownBotTable } from "./bot-records";
 import { countCommunities, ownBot } from "./own-bots";
 
 const PAGE = 24;
@@ -36,9 +37,8 @@ export function botDirectoryRoutes(service: Service): Routes {
 
     "PUT /v2/developer/bots/:bot/listing": async (call) => {
       const wanted = await call.json(listingBody);
-      const bot = ownBot(service, call);
-      const { id, isPublic, listing } = bot;
-      if (wanted.listed) checkMakerIsHeard(service, bot);
+      const { id, ownerId, isPublic, listing } = ownBot(service, call);
+      if (wanted.listed) checkMayBeHeard(service, null, ownerId);
       const isNew = wanted.listed && !listing?.listed;
       if (isNew && !isPublic) {
         throw new ApiFailure(

@@ -3,7 +3,7 @@ import * as v from "valibot";
 import { signedInUser } from "../../accounts/sessions";
 import { say } from "../../bots/speaking";
 import { checkMessage } from "../../conversations/messages/may-post";
-import { ApiFailure, unlessRefused } from "../../failure";
+import { ApiFailure } from "../../failure";
 import { memberAccess, visibleConversation } from "../../rights/access";
 import { checkMayBeHeard } from "../../rights/holds";
 import { orgMemberId } from "../../rights/standing";
@@ -12,7 +12,7 @@ import type { Routes } from "../../router";
 import { digest } from "../../secrets";
 import type { Service } from "../../service";
 import { describePost, postBody } from "../../webhooks/post-body";
-import { type OwnBotRecord, ownBotTable, signedInBot } from "./bot-records";
+import { isMakerHeard, type OwnBotRecord, ownBotTable, signedInBot } from "./bot-records";
 import { optionProblem, optionValues } from "./command-form";
 import { isWithin } from "./commands";
 import { type Interaction, pendingInteractionsOf } from "./pending-interactions";
@@ -55,8 +55,7 @@ export function interactionRoutes(service: Service): Routes {
         orgId !== null && orgTables(service).members.get(orgMemberId(orgId, id)) !== undefined;
       const problem = optionProblem(command, options, isMember);
       if (problem) throw new ApiFailure(400, "invalid_options", problem);
-      const isHeard = unlessRefused(() => checkMayBeHeard(service, orgId, bot.ownerId)) !== null;
-      if (!isHeard || !pending.isThere(botId)) throw isAway(service, botId);
+      if (!isMakerHeard(service, orgId, bot) || !pending.isThere(botId)) throw isAway(service, botId);
       pending.ask({ botId, userId: user.id, channelId, command: name, options });
       return { ok: true };
     },

@@ -9,11 +9,12 @@ import type { Call } from "../../http";
 import { limitOwnChanges } from "../../limits";
 import { visibleName } from "../../names";
 import { announcePerson } from "../../people/announce";
+import { checkMayBeHeard } from "../../rights/holds";
 import { orgTables } from "../../rights/tables";
 import type { Routes } from "../../router";
 import { digest, newToken } from "../../secrets";
 import type { Service } from "../../service";
-import { checkMakerIsHeard, type OwnBotRecord, ownBotTable } from "./bot-records";
+import { type OwnBotRecord, ownBotTable } from "./bot-records";
 
 const MOST_BOTS = 5;
 /** Whoever deletes them as fast would otherwise fill the service with deleted accounts. */
@@ -50,10 +51,9 @@ export function ownBotRoutes(service: Service): Routes {
 
     "PATCH /v2/developer/bots/:bot": async (call) => {
       const changes = await call.json(changesBody);
-      const bot = ownBot(service, call);
-      const { id, isPublic, ownerId } = bot;
+      const { id, isPublic, ownerId } = ownBot(service, call);
       if (changes.name !== undefined) {
-        checkMakerIsHeard(service, bot);
+        checkMayBeHeard(service, null, ownerId);
         limitOwnChanges(service, ownerId);
       }
       const changed = service.store.together(() => {

@@ -5,12 +5,14 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import type { ServerInfo } from "../../../contract/server-info";
 import { newPerson } from "../../../service/testing/people";
 import { makeMessage } from "../../testing/local-message";
+import { byId, makeConversation } from "../../testing/records";
 import { ApiClient } from "../api/api";
 import type { ClientEngine } from "../engine/client-engine";
 import { noteUnsent } from "../engine/messages/keep-waiting";
+import type { OutboxRecord } from "../engine/messages/outbox-record";
 import { askBeforeLeaving } from "../navigation/leaving";
 import { holdPage } from "../navigation/page-hold";
-import { INITIAL_APP_STATE, type OwnRecord } from "../state/app-state";
+import { type AppState, INITIAL_APP_STATE, type OwnRecord } from "../state/app-state";
 import { AppStateStore } from "../state/app-state-store";
 import { EngineProvider } from "../state/engine-context";
 import { addSavedAccount } from "../storage/account-directory";
@@ -119,6 +121,29 @@ test("whoever logs out while messages wait is told that they would be lost", asy
     "Some of your messages haven't been sent yet. Try again later, or sign out anyway and lose them.",
   );
   expect(onSignedOut).not.toHaveBeenCalled();
+});
+
+test("whoever logs out is told of the words, edits and deletions that nobody else has", async () => {
+  const { state, store } = await showApp("Yves");
+  const wait = (messageId: string, type: string) => {
+    const payloadJson = JSON.stringify({ type, target: messageId, text: "Better" });
+    return store.putOutbox({ messageId, cls: "control", visible: false, payloadJson } as OutboxRecord);
+  };
+  await wait("1", "edit");
+  await wait("2", "delete");
+  await wait("3", "reaction");
+  const note = () => screen.getByText(/^Your chats stay on Vantro/).textContent;
+  await press("Leave");
+  await waitFor(() => expect(note()).toMatch(/ 1 message that you've deleted would stay for everybody\.$/));
+  // The field in which they were writing has lost the focus just now.
+  const local = { c1: { draft: "Dear Ben" }, c2: { draft: " " }, gone: { draft: "Hello" } };
+  const conversations = byId(makeConversation("c1"), makeConversation("c2"));
+  act(() =>
+    state.update((last) => ({ ...last, conversations, local: local as unknown as AppState["local"] })),
+  );
+  expect(note()).toContain(
+    " 1 edit that hasn't been sent yet would be lost. 1 message that you've begun to write would be lost.",
+  );
 });
 
 test("the saved accounts keep their places and the open one its newest name", async () => {

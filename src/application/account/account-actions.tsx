@@ -11,7 +11,6 @@ import { useKeysNote } from "./keys-note";
 import { useLeavingNote } from "./leaving-note";
 import { signOutDevice } from "./sign-out";
 import { switchSavedAccount } from "./switch-account";
-import { useUnsentNote } from "./unsent-note";
 import { UnsentQuestion } from "./unsent-question";
 
 type AccountDialog = "switch" | "logout";
@@ -54,7 +53,6 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
   /** What it means to log out although that has failed. */
   const [consequence, setConsequence] = useState<string | null>(null);
   const keysNote = useKeysNote(dialog === "logout");
-  const unsentNote = useUnsentNote(engine, dialog === "logout");
   const leavingNote = useLeavingNote(dialog === "logout");
   // On success either one ends with the page, and until then nothing else may be started.
   const switching = useAction(switchErrorText);
@@ -121,7 +119,7 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
         <LogOutDialog
           displayName={displayName}
           hasOthers={accounts.length > 1}
-          note={`Your chats stay on Vantro and return when you sign in again.${keysNote} Your settings on this computer are reset.${unsentNote}${leavingNote}`}
+          note={`Your chats stay on Vantro and return when you sign in again.${keysNote} Your settings on this computer are reset.${leavingNote}`}
           action={signingOut}
           consequence={consequence}
           onLogOut={logOut}

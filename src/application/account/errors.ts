@@ -22,9 +22,14 @@ export class PasskeyCancelled extends ReadableError {
 /** They are on this device alone. */
 export class UnsentMessagesError extends ReadableError {
   override readonly name = "UnsentMessagesError";
+  /** What it means to sign out all the same. */
+  readonly consequence: string;
 
-  constructor() {
-    super("Some of your messages haven't been sent yet");
+  constructor(hasMessages = true, hasChanges = false) {
+    const messages = hasChanges ? "messages, edits and deletions" : "messages";
+    super(`Some of your ${hasMessages ? messages : "edits and deletions"} haven't been sent yet`);
+    const loss = hasMessages ? "lose them" : "leave those messages as they were for everybody";
+    this.consequence = `Try again later, or sign out anyway and ${loss}.`;
   }
 }
 
@@ -38,7 +43,7 @@ export class SignOutUnconfirmedError extends ReadableError {
     super(reason, { cause });
     this.consequence =
       cause instanceof UnsentMessagesError
-        ? "Try again later, or sign out anyway and lose them."
+        ? cause.consequence
         : "The server couldn't confirm removal. Try again later, or sign out anyway and remove this computer from Devices elsewhere.";
   }
 }

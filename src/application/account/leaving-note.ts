@@ -2,12 +2,13 @@
 import { useEffect, useState } from "react";
 import { isInCall } from "../../calls/call-state";
 import { isPageHeld } from "../navigation/page-hold";
-import { useAppState } from "../state/engine-context";
+import { useAppState, useEngine } from "../state/engine-context";
+import { useUnsentNote } from "./unsent-note";
 
 /** Empty when that is nothing. It is looked up whenever the question is put. */
 export function useLeavingNote(isAsking = true): string {
-  const heldNote = useHeldNote(isAsking);
-  return useAppState(isInCall) ? ` You're in a call, which you would leave, too.${heldNote}` : heldNote;
+  const lost = useUnsentNote(useEngine(), isAsking) + useHeldNote(isAsking);
+  return useAppState(isInCall) ? ` You're in a call, which you would leave, too.${lost}` : lost;
 }
 
 export function useHeldNote(isAsking: boolean): string {

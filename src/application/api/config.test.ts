@@ -95,6 +95,15 @@ it.each([
   expect(config.socketUrl()).toBe(url);
 });
 
+it.each([
+  [{ apiBase: "https://a.example" }, "https://a.example"],
+  // Only the app itself reaches the service by the page's own origin.
+  [{ wsUrl: "ws://127.0.0.1:4000/v1/ws" }, "http://127.0.0.1:4000"],
+])("tells other programs where the service is, by %j", async (document, origin) => {
+  await config.refreshRuntimeConfig(serving(document));
+  expect(config.serviceOrigin()).toBe(origin);
+});
+
 it("keeps its addresses while it runs, and takes new ones at the next start", async () => {
   await config.initRuntimeConfig(serving({ apiBase: "https://old.example", firebase: push }));
   expect(config.getRuntimeConfig().firebase).toStrictEqual(push);

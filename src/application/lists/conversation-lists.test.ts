@@ -35,6 +35,7 @@ const state = {
     makeConversation("asks", { request: { state: "pending", incoming: true, limit: 3 } }),
     channel("loud", "o"),
     channel("hidden", "o"),
+    { ...channel("archived", "o"), archived: true },
   ),
   local: byId(
     summary("new", { unread: 120, lastActivityAt: 9 }),
@@ -43,6 +44,7 @@ const state = {
     summary("asks", { unread: 1 }),
     summary("loud", { unread: 2, mentions: 1, lastActivityAt: 8 }),
     summary("hidden", { unread: 1 }),
+    summary("archived", { unread: 5, mentions: 5 }),
     summary("left", { unread: 4, mentions: 4 }),
   ) as Record<string, ConversationSummary>,
   nav: {

@@ -244,6 +244,7 @@ export function groupUnreadConversations(state: AppState): UnreadGroup[] {
     state,
     (conversation) =>
       unreadCount(state, conversation.id) > 0 &&
+      isOpenPlace(conversation) &&
       isHeard(state, conversation) &&
       !isHidden(state, conversation),
   );

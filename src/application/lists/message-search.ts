@@ -5,6 +5,7 @@
 import * as v from "valibot";
 import { ServerMessage } from "../../../contract/messages/message-records";
 import { record } from "../../../contract/reading/record";
+import { addressesIn } from "../../../contract/text/addresses";
 import { cutText } from "../../../contract/text/cutting";
 import { textFinder } from "../../../contract/text/searching";
 import { DAY_MS } from "../../../contract/time/durations";
@@ -13,7 +14,7 @@ import { ensureSenders } from "../engine/connection/people";
 import type { Engine } from "../engine/engine";
 import { ingest } from "../engine/messages/receive";
 import { findMessages } from "../history/backup-copies";
-import type { LocalMessage } from "../messages/local-message";
+import { type LocalMessage, saidAt } from "../messages/local-message";
 import { mediaKindOf } from "../messages/message-preview";
 import type { KnownUser } from "../state/app-state";
 
@@ -80,10 +81,11 @@ export function matchesSearchQuery(
   query: SearchQuery,
   sender: Sender | undefined,
 ): boolean {
-  const { text, sortTs, kind, deleted } = message;
+  const { text, kind, deleted } = message;
   if (deleted || kind !== "text") return false;
-  if (query.before !== null && sortTs >= query.before) return false;
-  if (query.after !== null && sortTs < query.after) return false;
+  const at = saidAt(message);
+  if (query.before !== null && at >= query.before) return false;
+  if (query.after !== null && at < query.after) return false;
   if (!isFrom(message, query.from, sender) || !query.has.every((wanted) => holds(message, wanted)))
     return false;
   return textFinder(query.text)(text);
@@ -96,7 +98,7 @@ function isFrom({ outgoing }: LocalMessage, from: string | null, sender: Sender 
 }
 
 function holds({ attachments, text }: LocalMessage, wanted: Kind): boolean {
-  if (wanted === "link") return /https?:\/\/\S/i.test(text);
+  if (wanted === "link") return addressesIn(text).length > 0;
   const kind = wanted === "image" ? "photo" : wanted;
   return attachments.some(({ voice, mime }) => !voice && mediaKindOf(mime) === kind);
 }

@@ -58,3 +58,10 @@ test("calls and unreadable messages get records of their own", () => {
     sortTs: 900,
   });
 });
+
+test("a title without a text is what a message says, wherever it is shown", () => {
+  const said = (payload: object) =>
+    messageFromPayload({ type: "text", ...payload }, item, false, 500, { ids: [], all: false }).text;
+  expect([said({ title: "News" }), said({ title: "News", text: " " })]).toEqual(["News", "News"]);
+  expect(said({ title: "News", text: "It rains" })).toBe("It rains");
+});

@@ -26,6 +26,7 @@ export function messageFromPayload(
   serverTs: number,
   mentions: Mentions,
 ): LocalMessage {
+  const rich = buildRichContent(payload);
   return {
     id: item.messageId,
     conversationId: item.conversationId,
@@ -33,7 +34,8 @@ export function messageFromPayload(
     senderDeviceId: item.senderDeviceId,
     outgoing,
     kind: "text",
-    text: payload.text || payload.animoji || "",
+    // A title without words is all that was said.
+    text: payload.text?.trim() ? payload.text : payload.animoji || rich?.title || "",
     replyToId: payload.replyTo ?? null,
     threadRootId: payload.threadRoot ?? null,
     mentions: mentions.ids,
@@ -44,7 +46,7 @@ export function messageFromPayload(
     sortTs: serverTs,
     status: outgoing ? "SENT" : "RECEIVED",
     ...untouched(),
-    rich: buildRichContent(payload),
+    rich,
     forwarded: payload.forwarded === true,
     ...(item.kind === "envelope" && { sealed: true }),
   };

@@ -4,6 +4,7 @@ import type { Conversation } from "../../../contract/conversations/conversation-
 import type { IdentityPin } from "../account/keys/identity-directory";
 import { compareMessages, type LocalMessage } from "../messages/local-message";
 import type { AppState, BotReply, FetchedUser, KnownUser, MessageWindow, Notice } from "./app-state";
+import { byId } from "./by-id";
 import { keepUnchanged } from "./unchanged";
 
 const TYPING_MS = 6000;
@@ -80,18 +81,33 @@ export function applyTyping(
   return { ...state, typing: { ...state.typing, [conversationId]: next } };
 }
 
-/** A presence that this client doesn't know reads as what the flag says. */
 export function applyPresence(
   state: AppState,
   userId: string,
   online: boolean,
   presence?: unknown,
 ): AppState {
-  const user = state.users[userId];
-  if (!user) return state;
-  const known = PRESENCES.find((name) => name === presence) ?? (online ? "online" : "offline");
-  if (user.online === online && user.presence === known) return state;
-  return { ...state, users: { ...state.users, [userId]: { ...user, online, presence: known } } };
+  return applyPresences(state, [{ userId, online, presence }]);
+}
+
+interface ToldPresence {
+  userId: string;
+  online: boolean;
+  /** One that this client doesn't know reads as what the flag says. */
+  presence?: unknown;
+}
+
+/** Thousands of people are known, and their record is copied once for all. */
+export function applyPresences(state: AppState, told: Iterable<ToldPresence>): AppState {
+  const changed: KnownUser[] = [];
+  for (const { userId, online, presence } of told) {
+    const user = state.users[userId];
+    const known = PRESENCES.find((name) => name === presence) ?? (online ? "online" : "offline");
+    if (!user || (user.online === online && user.presence === known)) continue;
+    changed.push({ ...user, online, presence: known });
+  }
+  if (changed.length === 0) return state;
+  return { ...state, users: { ...state.users, ...byId(changed) } };
 }
 
 export function removeCommunity(state: AppState, orgId: string): AppState {

@@ -136,6 +136,9 @@ export function parseSlashCommand(
     options[key] = coerced;
   }
   const missing = known.find((option) => option.required && !given.has(option.name));
-  if (missing) return { problem: `/${name} needs ${missing.name} (${missing.description}).` };
+  if (missing) {
+    const about = missing.description && ` (${missing.description})`;
+    return { problem: `/${name} needs ${missing.name}${about}.` };
+  }
   return { command, options };
 }

@@ -7,7 +7,7 @@ import { errorMessageOr, ReadableError } from "../../application/readable-error"
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
 import { optionId, takeSuggestionKey } from "../../conversation/composer/suggestion-list";
-import { channelCommands, commandsMeantBy } from "./channel-commands";
+import { channelCommands, commandsMeantBy, heedGone } from "./channel-commands";
 import { SlashCommandList } from "./slash-command-list";
 import {
   commandNameIn,
@@ -34,7 +34,7 @@ export function useSlashCommands({ conversation, text, setText, members }: Place
   const { id: channelId, type, orgId } = conversation;
   const isActive = hasBots && type === "CHANNEL" && orgId !== null;
   const isOpen = isActive && text.startsWith("/");
-  const commands = useServed(channelCommands, isOpen ? channelId : null).value?.commands ?? [];
+  const commands = useServed(channelCommands, isOpen ? channelId : null).value ?? [];
   const [highlighted, highlight] = useState(0);
   const [dismissed, dismiss] = useState<string | null>(null);
   /** The bot of the command that was picked last, for another may have one of the same name. */
@@ -59,8 +59,10 @@ export function useSlashCommands({ conversation, text, setText, members }: Place
       if (!parsed) return "message";
       if (!mayRun) throw new ReadableError(NOT_HERE);
       if ("problem" in parsed) throw new ReadableError(parsed.problem);
-      const { command, options } = parsed;
-      await postInteraction(engine, { channelId, botId: command.botId, command: command.name, options });
+      const { options } = parsed;
+      const { botId, name } = parsed.command;
+      const asked = postInteraction(engine, { channelId, botId, command: name, options });
+      await asked.catch(heedGone(engine, channelId, name));
       return "sent";
     } catch (error) {
       engine.notice("error", errorMessageOr(error, `Couldn't run /${commandNameIn(typed)}.`));

@@ -26,7 +26,7 @@ interface MediaTarget {
 export type ContextTarget =
   { kind: "selection"; text: string } | MediaTarget | { kind: "link"; address: string; link: HTMLElement };
 
-const MEDIA_KINDS: Readonly<Record<string, MediaKind>> = { IMG: "image", VIDEO: "video", AUDIO: "audio" };
+const MEDIA_KINDS: Readonly<Record<string, MediaKind>> = { IMG: "image", VIDEO: "video" };
 const MEDIA_NAMES: Readonly<Record<MediaKind, string>> = { image: "photo", video: "video", audio: "audio" };
 
 /** The picture of the person who speaks is no part of the message. */
@@ -36,11 +36,17 @@ export function detectContextTarget(element: Element): ContextTarget | null {
   const selection = window.getSelection();
   const text = selection?.toString().trim();
   if (selection && text && selection.containsNode(element, true)) return { kind: "selection", text };
-  return mediaAt(element, body) ?? linkAt(element);
+  return soundAt(element) ?? mediaAt(element, body) ?? linkAt(element);
+}
+
+/** Its player has no address before somebody wants to hear it. */
+function soundAt(element: Element): MediaTarget | null {
+  const fileId = element.closest<HTMLElement>("[data-sound]")?.dataset.sound;
+  return fileId ? { kind: "media", media: "audio", address: "", name: "", opener: null, fileId } : null;
 }
 
 function mediaAt(element: Element, body: Element): ContextTarget | null {
-  const nearest = element.closest<HTMLMediaElement | HTMLImageElement>("img, video, audio");
+  const nearest = element.closest<HTMLMediaElement | HTMLImageElement>("img, video");
   const media = nearest ?? element.querySelector<HTMLImageElement>(":scope > img");
   const address = media?.currentSrc || media?.src;
   const kind = media && MEDIA_KINDS[media.tagName];

@@ -54,10 +54,11 @@ export function MessageActions({ place, find, editing, children }: MessageAction
   const isText = (message: LocalMessage | undefined): message is LocalMessage =>
     isIdle(message) && isTextMessage(message);
 
-  const openMenu = (pressed: Element, point: MenuRequest["point"], target = detectContextTarget(pressed)) => {
+  const openMenu = (pressed: Element, point: MenuRequest["point"]) => {
     const row = rowAt(pressed);
     const message = row ? messageOf(row) : undefined;
     if (!row || !isIdle(message) || message.kind === "call") return;
+    const target = detectContextTarget(pressed);
     setMenu({ message, row, request: { anchor: row, point, fromRow: true, target } });
   };
   const atHand = useRowsAtHand(rowAt);
@@ -85,7 +86,7 @@ export function MessageActions({ place, find, editing, children }: MessageAction
     const row = rowAt(target);
     if (row && (key === "ContextMenu" || (key === "F10" && shiftKey))) {
       event.preventDefault();
-      openMenu(row, null, null);
+      openMenu(target, null);
     } else if (row && target === row && (key === "ArrowUp" || key === "ArrowDown")) {
       event.preventDefault();
       neighbourOf(content.current, row, key === "ArrowUp" ? -1 : 1)?.focus();

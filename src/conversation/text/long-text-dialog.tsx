@@ -5,8 +5,9 @@ import { textPortions } from "./text-portions";
 import "./long-text-dialog.css";
 
 /** Only the portions in sight are laid out. */
-export default function LongTextDialog({ text, draw, onClose }: LongTextProps & { onClose: () => void }) {
-  const portions = useMemo(() => textPortions(text), [text]);
+export default function LongTextDialog(props: LongTextProps & { onClose: () => void }) {
+  const { text, draw, elementsIn, onClose } = props;
+  const portions = useMemo(() => textPortions(text, elementsIn), [text, elementsIn]);
   return (
     <ModalDialog title="Whole text" onClose={onClose} wide>
       <div className="long-text-dialog" dir="auto">

@@ -2,7 +2,7 @@
 import type { ReactNode } from "react";
 import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
-import { portionEnd } from "./text-portions";
+import { type ElementFinder, portionEnd } from "./text-portions";
 
 const LongTextDialog = lazyDialog(() => import("./long-text-dialog"));
 
@@ -10,16 +10,20 @@ export interface LongTextProps {
   text: string;
   /** Draws a part of it. */
   draw: (part: string) => ReactNode;
+  /** For a text that is more than words. */
+  elementsIn?: ElementFinder;
 }
 
-export function LongText({ text, draw }: LongTextProps) {
-  const end = portionEnd(text);
-  return end === text.length ? draw(text) : <Beginning text={text} end={end} draw={draw} />;
+export function LongText(props: LongTextProps) {
+  const { text, draw, elementsIn } = props;
+  const end = portionEnd(text, 0, elementsIn);
+  return end === text.length ? draw(text) : <Beginning {...props} end={end} />;
 }
 
-function Beginning({ text, end, draw }: LongTextProps & { end: number }) {
+function Beginning({ end, ...long }: LongTextProps & { end: number }) {
+  const { text, draw } = long;
   const { show, ui } = useOwnDialog();
-  const open = () => show((onClose) => <LongTextDialog text={text} draw={draw} onClose={onClose} />);
+  const open = () => show((onClose) => <LongTextDialog {...long} onClose={onClose} />);
   return (
     <>
       {draw(`${text.slice(0, end).trimEnd()}… `)}

@@ -131,6 +131,16 @@ function finder(line: string, pattern: RegExp): (from: number) => number {
   };
 }
 
+/** Where it has links and marks, as far as that can be told without reading it. A mark is written on both sides. */
+export function marksIn(text: string): readonly number[] {
+  let sides = 0;
+  return Array.from(text.matchAll(/https?:\/\/|\[|([*_~])\1?|`+/g)).flatMap(({ 0: sign, index }) => {
+    if (sign !== "[" && !sign.startsWith("http")) sides += 1;
+    else return [index];
+    return sides % 2 === 1 ? [index] : [];
+  });
+}
+
 export function parseBlockMarkdown(text: string): BlockToken[] {
   const lines = text.replace(/\r\n?/g, "\n").split("\n");
   const blocks: BlockToken[] = [];

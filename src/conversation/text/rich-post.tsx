@@ -11,6 +11,7 @@ import { SafeLink } from "../../application/ui/links/safe-link";
 import { ServicePicture } from "../../application/ui/pictures/service-picture";
 import { GiveawayStatus } from "./giveaway-status";
 import { LongText } from "./long-text";
+import { marksIn } from "./markdown";
 import { InlineMarkdownText, MarkdownText } from "./markdown-text";
 import "./rich-post.css";
 
@@ -31,7 +32,7 @@ export function RichPostContent({ rich, conversationId = "" }: RichPostProps) {
     <div className="rich-post">
       {embeds.map((embed, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the boxes of a post keep their places
-        <EmbedBox key={index} embed={embed} />
+        <EmbedBox key={index} embed={embed} isOneOfMany={embeds.length > MANY_BOXES} />
       ))}
       {giveaway && <GiveawayStatus giveaway={giveaway} />}
       {buttons.length > 0 && <PostButtons buttons={buttons} conversationId={conversationId} />}
@@ -39,7 +40,18 @@ export function RichPostContent({ rich, conversationId = "" }: RichPostProps) {
   );
 }
 
-function EmbedBox({ embed }: { embed: Embed }) {
+const MANY_BOXES = 3;
+/** Whoever writes more of them into one line doesn't mean to be read. */
+const MOST_IN_LINE = 10;
+
+/** Where there are many boxes, each has less to draw. */
+const marksOfMany = (text: string) => marksIn(text).flatMap((at) => [at, at, at, at]);
+
+function EmbedLine({ text }: { text: string }) {
+  return marksIn(text).length > MOST_IN_LINE ? text : <InlineMarkdownText text={text} />;
+}
+
+function EmbedBox({ embed, isOneOfMany }: { embed: Embed; isOneOfMany: boolean }) {
   const { title, url, description, author, footer, image, thumbnail, color } = embed;
   const edge = embedColorHex(color);
   const style = edge ? ({ "--edge": edge } as CSSProperties) : undefined;
@@ -49,7 +61,7 @@ function EmbedBox({ embed }: { embed: Embed }) {
       <div className="rich-post-words">
         {author && (
           <p className="rich-post-author" dir="auto">
-            <InlineMarkdownText text={author} />
+            <EmbedLine text={author} />
           </p>
         )}
         {title && (
@@ -57,7 +69,13 @@ function EmbedBox({ embed }: { embed: Embed }) {
             <EmbedTitle title={title} url={url} />
           </p>
         )}
-        {description && <LongText text={description} draw={(part) => <MarkdownText text={part} />} />}
+        {description && (
+          <LongText
+            text={description}
+            elementsIn={isOneOfMany ? marksOfMany : marksIn}
+            draw={(part) => <MarkdownText text={part} />}
+          />
+        )}
         {image && <EmbedPicture address={image} className="rich-post-image" />}
         {footer && (
           <p className="rich-post-footer" dir="auto">
@@ -71,7 +89,7 @@ function EmbedBox({ embed }: { embed: Embed }) {
 }
 
 function EmbedTitle({ title, url }: { title: string; url: string | undefined }) {
-  const words = <InlineMarkdownText text={title} />;
+  const words = <EmbedLine text={title} />;
   if (!url) return words;
   return (
     <SafeLink href={url} masked>

@@ -6,6 +6,7 @@ import { CustomEmojiFromRef } from "../../expressions/library/expression-image";
 import { isOneToThreeEmoji } from "../message/emoji-text";
 import { LinkifiedText, type LinkifiedTextProps } from "./linkified-text";
 import { LongText } from "./long-text";
+import { textPieces } from "./text-pieces";
 
 const EMOJI_SIZE = 22;
 const LARGE_EMOJI_SIZE = 40;
@@ -16,7 +17,13 @@ interface RichTextProps extends LinkifiedTextProps {
 
 /** Whatever looks like markdown stays as people have written it. */
 export function RichText(props: RichTextProps) {
-  return <LongText text={props.text} draw={(text) => <Words {...props} text={text} />} />;
+  const { text, mentionNames, roleNames, customEmoji = [] } = props;
+  const elementsIn = (part: string) => {
+    const pieces = textPieces(part, mentionNames, roleNames).filter(({ kind }) => kind !== "words");
+    const emoji = findShortcodeSpans(part, customEmoji);
+    return [...pieces.map(({ at }) => at), ...emoji.map(({ start }) => start)].sort((a, b) => a - b);
+  };
+  return <LongText text={text} elementsIn={elementsIn} draw={(part) => <Words {...props} text={part} />} />;
 }
 
 function Words({ text, customEmoji = [], ...words }: RichTextProps) {

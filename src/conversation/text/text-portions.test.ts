@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { marksIn } from "./markdown";
 import { shapingRuns, textPortions } from "./text-portions";
 
 const family = "👨‍👩‍👧‍👦";
@@ -17,4 +18,19 @@ test.each([
   expect(portions).toHaveLength(count);
   expect(portions.join("")).toBe(text);
   for (const part of portions.flatMap(shapingRuns)) expect(part).not.toMatch(/^\u200d|\u200d$/);
+});
+
+const places = (sign: string) => (text: string) =>
+  Array.from(text.matchAll(new RegExp(sign, "g")), ({ index }) => index);
+
+test.each([
+  ["mentions", "@everyone ".repeat(1200), places("@"), 12],
+  ["links without a blank", "http://a.b,".repeat(1200), places("http"), 12],
+  ["marks", "*a* ".repeat(1200), marksIn, 12],
+  ["a hundred", "*a* ".repeat(100), marksIn, 1],
+])("no portion has more than a hundred elements to draw: %s", (_, text, elementsIn, least) => {
+  const portions = textPortions(text, elementsIn);
+  expect(portions.join("")).toBe(text);
+  expect(portions.length).toBeGreaterThanOrEqual(least);
+  for (const portion of portions) expect(elementsIn(portion).length).toBeLessThanOrEqual(100);
 });

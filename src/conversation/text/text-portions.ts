@@ -6,13 +6,21 @@ import { lengthBeforeCostly, SHAPING } from "../../application/messages/costly-l
 const LONGEST_PORTION = 5000;
 const MOST_LINES = 200;
 const MOST_COSTLY = 300;
+const MOST_ELEMENTS = 100;
 /** Where letters shape each other, every new line costs as much as all that follows it in its run. */
 const LONGEST_RUN = 128;
 
+/** Where a text has links, mentions, marks and whatever else is drawn by an element of its own. */
+export type ElementFinder = (text: string) => readonly number[];
+
+const nothing: ElementFinder = () => [];
+
 /** Where the portion ends that begins at `start`. */
-export function portionEnd(text: string, start = 0): number {
-  const longest = lengthBeforeCostly(text.slice(start, start + LONGEST_PORTION), MOST_COSTLY);
-  const end = cutBefore(text, start, Math.min(longest, LONGEST_PORTION));
+export function portionEnd(text: string, start = 0, elementsIn = nothing): number {
+  const part = text.slice(start, start + LONGEST_PORTION);
+  const beforeMany = elementsIn(part)[MOST_ELEMENTS] || part.length;
+  const longest = Math.min(lengthBeforeCostly(part, MOST_COSTLY), beforeMany);
+  const end = cutBefore(text, start, longest);
   let line = start;
   for (let count = 0; count < MOST_LINES; count += 1) {
     line = text.indexOf("\n", line) + 1;
@@ -21,7 +29,9 @@ export function portionEnd(text: string, start = 0): number {
   return line;
 }
 
-export const textPortions = (text: string) => divide(text, portionEnd);
+export function textPortions(text: string, elementsIn?: ElementFinder): string[] {
+  return divide(text, (whole, start) => portionEnd(whole, start, elementsIn));
+}
 
 export function shapingRuns(text: string): string[] {
   return SHAPING.test(text) ? divide(text, (whole, start) => cutBefore(whole, start, LONGEST_RUN)) : [text];

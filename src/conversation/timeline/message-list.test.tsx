@@ -167,6 +167,24 @@ test.each<[string, Partial<LocalMessage>, Partial<MessageRights>, boolean, strin
   expect(has("Delete for everyone")).toBe(given.outgoing === true || inCommunity);
 });
 
+test.each([
+  ["a sound", "song.mp3", { voice: false }, "Play song.mp3, 2.0 KB"],
+  ["a voice message", "voice.ogg", { voice: true, durationMs: 3000 }, "Play voice message, 3 seconds"],
+])("%s can be saved by the mouse and by the keys", async (_, name, more, label) => {
+  const file = { id: "f1", name, mime: "audio/ogg", size: 2048, key: "", nonce: "", sha256: "", ...more };
+  await show([makeMessage("1", 1, { attachments: [file] })]);
+  const player = screen.getByRole("button", { name: label });
+  for (const ask of [
+    () => fireEvent.contextMenu(player),
+    () => fireEvent.keyDown(player, { key: "ContextMenu" }),
+  ]) {
+    ask();
+    expect(entries()[0]).toBe("Download audio");
+    fireEvent.keyDown(screen.getByRole("menu"), { key: "Escape" });
+    await waitFor(() => expect(screen.queryByRole("menu")).toBeNull());
+  }
+});
+
 test("the tools beside a message open its menu without what they offer themselves", async () => {
   const onReply = vi.fn();
   await show([makeMessage("1", 1)], { onReply });

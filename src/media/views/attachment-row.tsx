@@ -3,6 +3,8 @@ import type { ReactNode } from "react";
 import "./attachment-row.css";
 
 interface AttachmentRowProps {
+  /** Of a sound, which the message's menu offers to save. */
+  soundId?: string;
   /** For a row that is more than one button. */
   label?: string;
   children: ReactNode;
@@ -10,9 +12,9 @@ interface AttachmentRowProps {
   note?: ReactNode;
 }
 
-export function AttachmentRow({ label, children, note }: AttachmentRowProps) {
+export function AttachmentRow({ soundId, label, children, note }: AttachmentRowProps) {
   return (
-    <fieldset className="attachment-row" aria-label={label}>
+    <fieldset className="attachment-row" data-sound={soundId} aria-label={label}>
       <div className="attachment-row-line">{children}</div>
       {note}
     </fieldset>

@@ -105,7 +105,7 @@ function Sound({ file, url, isLoading, onPlay, onFail }: PlayableProps) {
   const size = formatByteSize(file.size);
   if (url) return <SoundPlayer file={file} url={url} onFail={onFail} />;
   return (
-    <AttachmentRow>
+    <AttachmentRow soundId={file.id}>
       <AttachmentButton
         label={`Play ${name}, ${size}`}
         icon={
@@ -133,6 +133,7 @@ function SoundPlayer({ file, url, onFail }: { file: AttachmentRef; url: string; 
   const Icon = isPlaying ? Pause : Play;
   return (
     <AttachmentRow
+      soundId={file.id}
       label={name}
       note={
         <p className="attachment-row-note ellipsis" dir="auto">

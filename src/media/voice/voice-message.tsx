@@ -36,6 +36,7 @@ export function VoiceMessage({ file }: { file: AttachmentRef }) {
   };
   return (
     <AttachmentRow
+      soundId={file.id}
       label={`Voice message, ${seconds} seconds`}
       note={
         failed && (

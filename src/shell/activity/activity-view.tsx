@@ -102,14 +102,18 @@ const openHere = (conversationId: string) => navigateTo({ section: "activity", c
 
 function MentionsCard() {
   const engine = useEngine();
-  const ids = useAppState(
-    (state) =>
-      conversationsWithMentions(state, null)
-        .map(({ id }) => id)
-        .filter((id) => mentionsOutsideThreads(engine, state, id) > 0),
+  const called = useAppState(
+    (state) => conversationsWithMentions(state, null).map(({ id }) => id),
     shallowEqual,
   );
-  const calls = useAppState(() => openCalls(engine), shallowEqual);
+  const ids = useAppState(
+    (state) => called.filter((id) => mentionsOutsideThreads(engine, state, id) > 0),
+    shallowEqual,
+  );
+  const calls = useAppState(
+    () => openCalls(engine).filter(({ conversationId }) => called.includes(conversationId)),
+    shallowEqual,
+  );
   return (
     <ActivityCard title="Unread mentions">
       <StillList className="plain-list" past={() => READ} empty={<NoMentions />}>

@@ -81,3 +81,19 @@ test("the last of many changes shows, and whoever changed among thousands is ask
     expect(names("user150", "user151")).toEqual(["Renamed", makeUser("user151").displayName]),
   );
 });
+
+test("a community of thousands that wakes up is drawn in a few steps, each person as they are in the end", async () => {
+  const engine = await open();
+  let steps = 0;
+  engine.state.subscribe(() => {
+    steps += 1;
+  });
+  for (const presence of ["idle", "dnd"]) {
+    for (let n = 0; n < MANY; n += 1)
+      await engine.receive({ t: "presence", userId: `user${n}`, online: true, presence });
+  }
+  await vi.advanceTimersByTimeAsync(1000);
+  const presences = Object.values(engine.state.get().users).map((user) => user.presence);
+  expect(presences).toEqual(Array.from({ length: MANY }, () => "dnd"));
+  expect(steps).toBeLessThan(100);
+});

@@ -26,15 +26,15 @@ import {
   bumpSummary,
   conversationSummary,
   countAnew,
+  forgetCall,
   hearCallsIn,
   refreshPreview,
 } from "../reading/conversation-summaries";
 import { whoIsCalled } from "../reading/mentioned";
 import { noteNews, tellNews } from "../reading/news";
-import { markReadSoon, seeThreadSoon } from "../reading/reading";
+import { applyThreadMark, markReadSoon, seeThreadSoon } from "../reading/reading";
 import { viewedConversation, viewedThread } from "../reading/reading-place";
 import { noteCall, threadOf } from "../reading/thread-calls";
-import { keepWaiting } from "./keep-waiting";
 import { changeMessage, show } from "./message-status";
 import { isOvertaken, noteChange, waitsForOwnChange } from "./newest-change";
 import { recordUnsupported } from "./placeholders";
@@ -148,10 +148,7 @@ async function announce(engine: Engine, message: LocalMessage): Promise<void> {
   // Whoever is called in a thread doesn't see it beside the thread.
   const isInTimeline = viewedConversation(engine) === conversationId && !(rootId && calls);
   const isViewed = isReadInThread || isInTimeline;
-  if (rootId && calls && !deleted && !isViewed) {
-    noteCall(engine, message, rootId);
-    void keepWaiting(engine);
-  }
+  if (rootId && calls && !deleted && !isViewed) noteCall(engine, message, rootId);
   // They have answered there on another device.
   if (rootId && outgoing) await hearCallsIn(engine, rootId);
   await bumpSummary(engine, message, {
@@ -165,7 +162,7 @@ async function announce(engine: Engine, message: LocalMessage): Promise<void> {
 }
 
 async function announceMissed(engine: Engine, message: LocalMessage): Promise<void> {
-  await announce(engine, message);
+  await announce(engine, (await engine.store.message(message.id)) ?? message);
   await tellNews(engine);
 }
 
@@ -195,6 +192,7 @@ async function changeTarget(
     const receivedAt = Date.now();
     const control = { id, conversationId, target, senderUserId, payloadJson, serverTs, receivedAt, isUnsent };
     await engine.store.holdControl(control);
+    if (payload.type === "delete") await forgetCall(engine, conversationId, target);
     return;
   }
   const mayModerate = isInCommunity(engine, conversationId);
@@ -239,11 +237,16 @@ export async function replayPending(
   }
 }
 
-async function applyRead(engine: Engine, { upTo }: MessagePayload, arrival: Arrival): Promise<void> {
+async function applyRead(
+  engine: Engine,
+  { upTo, threadRoot }: MessagePayload,
+  arrival: Arrival,
+): Promise<void> {
   const { conversationId, senderUserId } = arrival.item;
   if (upTo === undefined) return;
   if (arrival.outgoing) {
-    if (!arrival.history) await applyReadMark(engine, conversationId, upTo);
+    if (threadRoot) await applyThreadMark(engine, threadRoot, upTo);
+    else if (!arrival.history) await applyReadMark(engine, conversationId, upTo);
     return;
   }
   for (const { id } of await engine.store.outgoingUpTo(conversationId, upTo, senderUserId)) {

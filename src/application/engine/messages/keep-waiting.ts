@@ -4,6 +4,7 @@
  * lies sealed on the disk, so that neither a quit nor a crash loses any of it.
  */
 import { utf8 } from "../../../../contract/crypto/bytes";
+import { parseMessagePayload } from "../../../../contract/messages/message-payload";
 import type { DraftDetails } from "../../messages/draft-details";
 import type { LocalMessage } from "../../messages/local-message";
 import { pendingChanges } from "../../preferences/workspace-prefs-documents";
@@ -68,6 +69,13 @@ async function saveWaiting(engine: Engine): Promise<void> {
   const isEmpty = Object.values(waiting).every((part) => Object.keys(part).length === 0);
   if (isEmpty) await sealed.erase("waiting");
   else await sealed.write("waiting", utf8(JSON.stringify(waiting)));
+}
+
+/** The types of the user's edits and deletions that the service doesn't have yet. */
+export async function unsentChanges({ store }: Engine): Promise<string[]> {
+  const changes = (await store.outbox()).filter(({ visible }) => !visible);
+  const types = changes.map(({ payloadJson }) => parseMessagePayload(payloadJson)?.type);
+  return types.filter((type) => type === "edit" || type === "delete");
 }
 
 /** They are on this device alone. */

@@ -67,6 +67,20 @@ test("of a change that nobody would miss, the service hears in the end", async (
   expect(posted).toHaveLength(10);
 });
 
+test.each([
+  ["edit", "Some of your edits and deletions haven't been sent yet"],
+  ["delete", "Some of your edits and deletions haven't been sent yet"],
+  ["reaction", null],
+])("nobody signs out on a waiting %s without a word", async (type, refusal) => {
+  const { engine } = await setUp(busy());
+  await enqueueControl(engine, "c1", { type, target: "m", text: "Better", emoji: "👍" });
+  const left = Promise.resolve(OUTBOX.handOver?.(engine)).then(
+    () => null,
+    (error: Error) => error.message,
+  );
+  expect(await left).toBe(refusal);
+});
+
 test("what must wait holds up only what was written after it in the same place", async () => {
   const { engine, posted, waits } = await setUp(busy());
   const first = await sendText(engine, "c1", "first");

@@ -13,7 +13,7 @@ import type { AppState } from "../../state/app-state";
 import { SharedLoad } from "../connection/shared-load";
 import { type Engine, type EngineArea, engineMemory } from "../engine";
 import { setComposerNotice } from "./composer-notice";
-import { keepWaiting, noteUnsent } from "./keep-waiting";
+import { keepWaiting, noteUnsent, unsentChanges } from "./keep-waiting";
 import { markEdited, markFailed, markSent, markWritten } from "./message-status";
 import { ownChangeBegins, ownChangeEnds } from "./newest-change";
 import type { OutboxRecord } from "./outbox-record";
@@ -250,7 +250,8 @@ export function reconnect(engine: Engine): void {
 async function sendRest(engine: Engine): Promise<void> {
   await outboxSettled(engine);
   const isWaiting = (await waitingRecords(engine)).some(({ visible }) => visible);
-  if (isWaiting) throw new UnsentMessagesError();
+  const hasChanges = (await unsentChanges(engine)).length > 0;
+  if (isWaiting || hasChanges) throw new UnsentMessagesError(isWaiting, hasChanges);
 }
 
 export const OUTBOX: EngineArea = {

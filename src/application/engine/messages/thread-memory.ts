@@ -6,12 +6,14 @@ import { type Engine, engineMemory } from "../engine";
 const MOST_SEEN = 500;
 const MOST_CALLS = 500;
 
-/** A message in a thread that names the user, until they have seen the thread. */
+/** A message in a thread that names the user. */
 const ThreadCall = v.object({
   messageId: v.string(),
   conversationId: v.string(),
   rootId: v.string(),
   at: v.number(),
+  /** The thread was seen. The service counts the call until its conversation is read. */
+  isSeen: v.optional(v.boolean(), false),
 });
 export type ThreadCall = v.InferOutput<typeof ThreadCall>;
 
@@ -26,10 +28,13 @@ export const threadMemory = engineMemory(() => ({
 /** As plain JSON. Of the threads seen, those seen last. */
 export function rememberedThreads(engine: Engine) {
   const { seen, followed, calls } = threadMemory(engine);
+  const { local } = engine.state.get();
+  const isCounted = ({ conversationId, at, isSeen }: ThreadCall) =>
+    !isSeen || at > (local[conversationId]?.readUpTo ?? 0);
   return {
     seenThreads: Object.fromEntries([...seen].slice(-MOST_SEEN)),
     followedThreads: [...followed],
-    threadCalls: [...calls.values()].slice(-MOST_CALLS),
+    threadCalls: [...calls.values()].filter(isCounted).slice(-MOST_CALLS),
   };
 }
 
@@ -42,7 +47,8 @@ export function restoreThreads(
 ): void {
   const { seen, followed, calls } = threadMemory(engine);
   for (const call of Array.isArray(threadCalls) ? threadCalls : []) {
-    if (v.is(ThreadCall, call)) calls.set(call.messageId, call);
+    const { success, output } = v.safeParse(ThreadCall, call);
+    if (success) calls.set(output.messageId, output);
   }
   for (const [rootId, upTo] of Object.entries(isJsonObject(seenThreads) ? seenThreads : {})) {
     if (typeof upTo === "number") seen.set(rootId, upTo);

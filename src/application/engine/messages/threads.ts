@@ -1,10 +1,10 @@
 /** The threads that the user takes part in, and how far they have seen them. */
 import { askFor, backupCopies } from "../../history/backup-copies";
-import { compareMessages, type LocalMessage } from "../../messages/local-message";
+import type { LocalMessage } from "../../messages/local-message";
 import { listThreadActivity, type ThreadActivityEntry } from "../../messages/threads";
 import type { Engine } from "../engine";
-import { hearCallsIn } from "../reading/conversation-summaries";
-import { keepWaiting } from "./keep-waiting";
+import { markThread } from "../reading/reading";
+import { keepThreads, openCalls } from "../reading/thread-calls";
 import { threadMemory } from "./thread-memory";
 
 const MOST_FOLLOWED = 500;
@@ -36,7 +36,7 @@ export function setFollowed(engine: Engine, rootId: string, on: boolean): void {
   if (on) followed.add(rootId);
   const [oldest] = followed;
   if (oldest !== undefined && followed.size > MOST_FOLLOWED) followed.delete(oldest);
-  remember(engine);
+  keepThreads(engine);
 }
 
 export function isFollowed(engine: Engine, rootId: string): boolean {
@@ -45,21 +45,11 @@ export function isFollowed(engine: Engine, rootId: string): boolean {
 
 /** Answers whether there was anything new to see. */
 export async function markThreadSeen(engine: Engine, rootId: string): Promise<boolean> {
-  if (await hearCallsIn(engine, rootId)) remember(engine);
-  const { seen } = threadMemory(engine);
   const replies = (await engine.store.threadReplies()).filter(({ threadRootId }) => threadRootId === rootId);
-  const newest = replies.reduce<LocalMessage | null>(
-    (last, reply) => (last && compareMessages(last, reply) > 0 ? last : reply),
-    null,
-  );
-  if (!newest || (seen.get(rootId) ?? 0) >= newest.sortTs) return false;
-  seen.delete(rootId);
-  seen.set(rootId, newest.sortTs);
-  remember(engine);
-  return true;
-}
-
-function remember(engine: Engine): void {
-  engine.state.update((state) => ({ ...state, threadRev: state.threadRev + 1 }));
-  void keepWaiting(engine);
+  const calls = openCalls(engine).filter((call) => call.rootId === rootId);
+  const seen = [...calls, ...replies.map(({ conversationId, sortTs: at }) => ({ conversationId, at }))];
+  const [first, ...others] = seen;
+  if (!first) return false;
+  const upTo = others.reduce((latest, { at }) => Math.max(latest, at), first.at);
+  return markThread(engine, first.conversationId, rootId, upTo);
 }

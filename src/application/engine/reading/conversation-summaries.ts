@@ -9,7 +9,7 @@ import { type Engine, engineMemory } from "../engine";
 import { keepWaiting } from "../messages/keep-waiting";
 import { SerialChains } from "../serial-chains";
 import { whoIsCalled } from "./mentioned";
-import { callsIn, endCalls, isSeenInThread, noteCall, threadOf } from "./thread-calls";
+import { callsIn, dropCall, endCalls, isSeenInThread, noteCall, seenCalls, threadOf } from "./thread-calls";
 
 export interface ConversationSummary {
   /** The conversation's. */
@@ -175,10 +175,18 @@ export async function newsSince(engine: Engine, conversationId: string, time: nu
 export async function seenInThreads(engine: Engine, conversationId: string, since: number, upTo: number) {
   const news = await receivedSince(engine, conversationId, since);
   const isCounted = ({ serverTs, sortTs }: LocalMessage) => (serverTs ?? sortTs) <= upTo;
-  return countOf(
-    engine,
-    news.filter((message) => isCounted(message) && isSeenInThread(engine, message)),
+  const seen = news.filter((message) => isCounted(message) && isSeenInThread(engine, message));
+  const { unread, mentions } = countOf(engine, seen);
+  // Since the last start, the device may not have had their messages.
+  const known = new Set(seen.map(({ id }) => id));
+  const others = seenCalls(engine).filter(
+    (call) =>
+      call.conversationId === conversationId &&
+      call.at > since &&
+      call.at <= upTo &&
+      !known.has(call.messageId),
   );
+  return { unread: unread + others.length, mentions: mentions + others.length };
 }
 
 function receivedSince({ store }: Engine, conversationId: string, time: number): Promise<LocalMessage[]> {
@@ -203,21 +211,33 @@ export async function countAnew(engine: Engine, before: LocalMessage, after: Loc
   const moreMentions = Number(isCall(after)) - Number(isCall(before));
   if (moreUnread === 0 && moreMentions === 0) return;
   const rootId = threadOf(engine, after);
-  const isNewCall = moreMentions > 0 && rootId !== null;
-  const wasCalled =
-    moreMentions < 0 && endCalls(engine, ({ messageId }) => messageId === after.id).length > 0;
+  const wasCalled = moreMentions < 0 && dropCall(engine, after.id);
+  const isSeen = isSeenInThread(engine, after);
   await updateSummary(engine, conversationId, ({ readUpTo, unread, mentions, isMarkedUnread }) => {
     const isNew = !outgoing && kind !== "call" && (serverTs ?? sortTs) > readUpTo;
-    if (isNew && isNewCall) noteCall(engine, after, rootId);
-    const isCounted = isNew || wasCalled;
-    if (!isCounted || isMarkedUnread) return null;
-    return { unread: Math.max(0, unread + moreUnread), mentions: Math.max(0, mentions + moreMentions) };
+    const isHeard = wasCalled || (isNew && !isSeen);
+    if (isHeard && rootId && moreMentions > 0) noteCall(engine, after, rootId);
+    if (isMarkedUnread) return null;
+    return {
+      unread: Math.max(0, unread + (isNew ? moreUnread : 0)),
+      mentions: Math.max(0, mentions + (isHeard ? moreMentions : 0)),
+    };
   });
 }
 
-/** The user has seen a thread. Answers whether it had called them. */
-export async function hearCallsIn(engine: Engine, rootId: string): Promise<boolean> {
-  const calls = endCalls(engine, (call) => call.rootId === rootId);
+/** The call was deleted, and since its last start the device hasn't had the message. */
+export async function forgetCall(engine: Engine, conversationId: string, messageId: string): Promise<void> {
+  if (!dropCall(engine, messageId)) return;
+  await updateSummary(engine, conversationId, ({ mentions }) => ({ mentions: Math.max(0, mentions - 1) }));
+}
+
+/** The user has seen a thread up to a time. Answers whether it had called them. */
+export async function hearCallsIn(
+  engine: Engine,
+  rootId: string,
+  upTo = Number.POSITIVE_INFINITY,
+): Promise<boolean> {
+  const calls = endCalls(engine, rootId, upTo);
   const [call] = calls;
   if (!call) return false;
   await updateSummary(engine, call.conversationId, ({ mentions }) => ({

@@ -6,9 +6,10 @@ import { hasServerFeature } from "../../state/server-features";
 import { type Engine, engineMemory } from "../engine";
 import { enqueueControl } from "../messages/controls";
 import { keepWaiting } from "../messages/keep-waiting";
-import { conversationSummary, readCounts, updateSummary } from "./conversation-summaries";
+import { threadMemory } from "../messages/thread-memory";
+import { conversationSummary, hearCallsIn, readCounts, updateSummary } from "./conversation-summaries";
 import { readingPlace, viewedConversation, viewedThread } from "./reading-place";
-import { endCalls } from "./thread-calls";
+import { keepThreads, openCalls } from "./thread-calls";
 
 const READ_AFTER = 400;
 
@@ -62,8 +63,36 @@ export function seeThreadSoon(engine: Engine, rootId: string, ifMissed: () => vo
 
 /** By the person's own word: with everything that was said in threads. */
 export async function markRead(engine: Engine, conversationId: string): Promise<void> {
-  endCalls(engine, (call) => call.conversationId === conversationId);
+  const calls = openCalls(engine).filter((call) => call.conversationId === conversationId);
+  for (const { rootId, at } of calls) await markThread(engine, conversationId, rootId, at);
   await markSeen(engine, conversationId);
+}
+
+/** Answers whether there was anything new to see. The user's other devices hear of it. */
+export async function markThread(
+  engine: Engine,
+  conversationId: string,
+  rootId: string,
+  upTo: number,
+): Promise<boolean> {
+  if (!(await applyThreadMark(engine, rootId, upTo))) return false;
+  if (hasServerFeature(engine.state.get(), "thread-marks")) {
+    await enqueueControl(engine, conversationId, { type: "read", threadRoot: rootId, upTo }, "self");
+  }
+  return true;
+}
+
+/** The user has seen a thread up to a time, here or on another device. Answers whether that is news. */
+export async function applyThreadMark(engine: Engine, rootId: string, upTo: number): Promise<boolean> {
+  const wasCalled = await hearCallsIn(engine, rootId, upTo);
+  const { seen } = threadMemory(engine);
+  const isNew = upTo > (seen.get(rootId) ?? 0);
+  if (isNew) {
+    seen.delete(rootId);
+    seen.set(rootId, upTo);
+  }
+  if (isNew || wasCalled) keepThreads(engine);
+  return isNew || wasCalled;
 }
 
 async function markSeen(engine: Engine, conversationId: string): Promise<void> {

@@ -4,6 +4,7 @@
  */
 import type { LocalMessage } from "../../messages/local-message";
 import type { Engine } from "../engine";
+import { keepWaiting } from "../messages/keep-waiting";
 import { type ThreadCall, threadMemory } from "../messages/thread-memory";
 
 /** The thread that shows a message: a conversation's own timeline has no replies, and that of a forum no posts. */
@@ -14,34 +15,52 @@ export function threadOf(
   return threadRootId ?? (state.get().conversations[conversationId]?.format === "forum" ? id : null);
 }
 
-export function isSeenInThread(engine: Engine, { threadRootId, sortTs }: LocalMessage): boolean {
-  return threadRootId !== null && sortTs <= (threadMemory(engine).seen.get(threadRootId) ?? 0);
+export function isSeenInThread(engine: Engine, message: LocalMessage): boolean {
+  const rootId = threadOf(engine, message);
+  return rootId !== null && message.sortTs <= (threadMemory(engine).seen.get(rootId) ?? 0);
 }
 
 export function isOpenCall(engine: Engine, messageId: string): boolean {
-  return threadMemory(engine).calls.has(messageId);
+  return threadMemory(engine).calls.get(messageId)?.isSeen === false;
 }
 
 export function callsIn(engine: Engine, conversationId: string): number {
   return openCalls(engine).filter((call) => call.conversationId === conversationId).length;
 }
 
-/** Newest first, of the conversations that are still there. */
+/** Newest first. */
 export function openCalls(engine: Engine): ThreadCall[] {
-  const { conversations } = engine.state.get();
   const calls = [...threadMemory(engine).calls.values()];
-  return calls.filter(({ conversationId }) => conversationId in conversations).sort((a, b) => b.at - a.at);
+  return calls.filter(({ isSeen }) => !isSeen).sort((a, b) => b.at - a.at);
+}
+
+export function seenCalls(engine: Engine): ThreadCall[] {
+  return [...threadMemory(engine).calls.values()].filter(({ isSeen }) => isSeen);
+}
+
+/** For all who list threads, and over the next start. */
+export function keepThreads(engine: Engine): void {
+  engine.state.update((state) => ({ ...state, threadRev: state.threadRev + 1 }));
+  void keepWaiting(engine);
 }
 
 export function noteCall(engine: Engine, message: LocalMessage, rootId: string): void {
   const { id: messageId, conversationId, sortTs: at } = message;
-  threadMemory(engine).calls.set(messageId, { messageId, conversationId, rootId, at });
+  threadMemory(engine).calls.set(messageId, { messageId, conversationId, rootId, at, isSeen: false });
+  void keepWaiting(engine);
+}
+
+/** It names the user no more. Answers whether they had still to see it. */
+export function dropCall(engine: Engine, messageId: string): boolean {
+  const wasOpen = isOpenCall(engine, messageId);
+  if (threadMemory(engine).calls.delete(messageId)) void keepWaiting(engine);
+  return wasOpen;
 }
 
 /** Gives those that it has ended. */
-export function endCalls(engine: Engine, isOver: (call: ThreadCall) => boolean): ThreadCall[] {
-  const { calls } = threadMemory(engine);
-  const ended = [...calls.values()].filter(isOver);
-  for (const { messageId } of ended) calls.delete(messageId);
+export function endCalls(engine: Engine, rootId: string, upTo: number): ThreadCall[] {
+  const ended = openCalls(engine).filter((call) => call.rootId === rootId && call.at <= upTo);
+  for (const call of ended) threadMemory(engine).calls.set(call.messageId, { ...call, isSeen: true });
+  if (ended.length > 0) void keepWaiting(engine);
   return ended;
 }

@@ -1,6 +1,7 @@
 /** Recognises links to videos and music in a text, by their form alone. */
 import { VIDEO_EMBED_ORIGIN } from "../../../../contract/deployment";
 import { entryOf } from "../../../../contract/reading/entry-of";
+import { addressesIn } from "../../../../contract/text/addresses";
 
 export type MediaKind =
   "video" | "short" | "track" | "album" | "playlist" | "artist" | "episode" | "show" | "live";
@@ -15,8 +16,6 @@ export interface MediaLink {
 }
 
 type Recognised = Omit<MediaLink, "url"> | null;
-
-const HTTPS_LINK_PATTERN = /https:\/\/[^\s<>"']*[^\s<>"'.,;:!?)\]]/g;
 
 const YOUTUBE_ID_PATTERN = /^[A-Za-z0-9_-]{11}$/;
 const SPOTIFY_ID_PATTERN = /^[A-Za-z0-9]{22}$/;
@@ -44,8 +43,8 @@ const SITES: Readonly<Record<string, (path: readonly string[], query: URLSearchP
 
 /** The first in reading order. */
 export function findMediaLink(text: string): MediaLink | null {
-  for (const [url] of text.matchAll(HTTPS_LINK_PATTERN)) {
-    const link = recognizeMediaLink(url);
+  for (const { address } of addressesIn(text)) {
+    const link = recognizeMediaLink(address);
     if (link) return link;
   }
   return null;
