@@ -31,10 +31,13 @@ export function notedWork<T extends Stored>(
   step: (service: Service, record: T) => boolean,
 ): NotedWork<T> {
   const running = new WeakMap<Service, Promise<void>>();
+  let turn = 0;
 
   const workOnNext = (service: Service): boolean => {
     const table = tableOf(service);
-    const next = table.find(() => true);
+    const records = table.filter(() => true);
+    // Each in its turn: whoever begins the same again and again holds up nobody else's.
+    const next = records[turn++ % records.length];
     if (!next) {
       // From now on a new record needs somebody who begins again.
       running.delete(service);

@@ -8,7 +8,8 @@ import { DIST } from "../setup.mjs";
 export const rows = [
   {
     name: "longest wait beside costly requests / without them",
-    limit: 40,
+    // A busy machine gives 11. On a quiet one there is next to no wait without them; one that lasts for seconds is far more.
+    limit: 60,
     measure: async () => {
       const { measureWaits } = await importBuilt("e2e/costly-requests.ts");
       const data = temporaryFolder();

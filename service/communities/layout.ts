@@ -25,7 +25,7 @@ import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describeCategories } from "./describe-org";
-import { settling, syncChannels } from "./letting-in";
+import { allLost, syncChannels } from "./letting-in";
 
 const MOST_CATEGORIES = 50;
 
@@ -238,11 +238,11 @@ async function arrange(
       if (putInPlace(service, standing, standings.at(channel), channel, place)) closed += 1;
       if (channel.channel?.categoryId !== place.categoryId) moved.add(place.id);
     }
-    if (moved.size === 0) return { removed: new Set(), closed };
+    if (moved.size === 0) return { removed: new Set<string>(), closed };
     const changed = channelsIn(service, org.id).filter(({ id }) => moved.has(id));
     return { removed: syncChannels(service, org, undefined, changed), closed };
   });
   announceOrg(service, org.id);
-  await settling.goOn(service);
+  await allLost(service, removed);
   return { removed: removed.size, closed };
 }

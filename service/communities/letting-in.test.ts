@@ -12,7 +12,8 @@ import { listen } from "../testing/socket";
 import { ask, newCommunity, newRole, openDirect, post, say } from "../testing/talk";
 import { joinOrg } from "./membership";
 
-const CROWD = 600;
+/** With the usual channels, too many to look at all at once; and so in a single one. */
+const CROWD = 2100;
 
 const service = await serviceForFile();
 const ada = await newPerson(service, "Ada");
@@ -116,6 +117,15 @@ test("whoever gets it takes part at once, and hears what is said from then on", 
 
   await goOn();
   await expect.poll(memberCount, { timeout: 20_000 }).toBe(CROWD + 3);
+});
+
+test("whoever closes a channel hears how many have lost it", async () => {
+  const rule = { subject: "everyone", allow: [], deny: ["channels.view"] };
+  const change = (more: object) =>
+    ask(service, ada, `PUT /v1/conversations/${general}/overwrites`, { ...rule, ...more });
+  expect((await change({})).removed).toBe(CROWD + 2);
+  expect((await change({ deny: [] })).removed).toBe(0);
+  expect(await memberCount()).toBe(CROWD + 3);
 });
 
 test("a role for all reaches everybody, whatever comes in between", async () => {

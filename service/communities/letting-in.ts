@@ -2,6 +2,7 @@
  * Lets people into the channels that are for them, and out of those that aren't any more. Where that means thousands, they
  * come and go once others have been served; what they may see is decided by then.
  */
+import { setTimeout as rest } from "node:timers/promises";
 import { announceTo } from "../conversations/announce";
 import { letIn } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
@@ -17,11 +18,12 @@ import type { Service } from "../service";
 
 /** So many looks at somebody in a channel take a few hundredths of a second. */
 const MOST_AT_ONCE = 2000;
+const LOOK_AGAIN_MS = 20;
 const PIECE = 50;
 
 /**
- * Gives the people who have lost a channel; where there are thousands to look at, it is complete when `settling` is done.
- * Without names, it looks at everybody.
+ * Gives the people who have lost a channel. Where there are thousands to look at, they are added by and by: wait for
+ * `allLost`. Without names, it looks at everybody.
  */
 export function syncChannels(
   service: Service,
@@ -46,8 +48,20 @@ export function syncChannels(
   return lost;
 }
 
-/** Who loses a channel, by its id, for whoever waits until all are settled. */
+/** Who loses a channel, by its id, for whoever waits until it is known. */
 const losses = new WeakMap<Service, Map<string, Set<string>>>();
+
+/** Resolves when those who have `lost` a channel by a change are all known. */
+export async function allLost(service: Service, lost: ReadonlySet<string>): Promise<void> {
+  const isLooking = () => [...(losses.get(service)?.values() ?? [])].some((known) => known === lost);
+  if (!isLooking()) return;
+  let isOver = false;
+  // It may break off.
+  void settling.goOn(service).then(() => {
+    isOver = true;
+  });
+  while (isLooking() && !isOver) await rest(LOOK_AGAIN_MS);
+}
 
 function settleLater(
   service: Service,

@@ -31,7 +31,7 @@ import { demand, everyonePermissions, orgMemberId, type Standing, Standings } fr
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { settling, syncChannels } from "./letting-in";
+import { allLost, syncChannels } from "./letting-in";
 
 const MOST_SUBJECTS = 100;
 
@@ -198,7 +198,7 @@ async function change(service: Service, target: Target, changed: Overwrite) {
     return syncChannels(service, org, undefined, channels);
   });
   announceOrg(service, org.id);
-  await settling.goOn(service);
+  await allLost(service, removed);
   // Whoever has shut themselves out notices.
   return describe(service, { ...target, overwrites }, removed.size - Number(removed.has(userId)));
 }

@@ -9,6 +9,7 @@ import { ApiFailure } from "../failure";
 import { limitSearches } from "../list-queries";
 import type { Routes } from "../router";
 import type { Service } from "../service";
+import { inTurns } from "../turns";
 import { onlookersOf } from "./contacts";
 import { describePerson, describeProfile } from "./describe";
 import { describeDevices } from "./devices";
@@ -24,12 +25,12 @@ const PHONE_SEARCHES = { times: 30, withinMs: HOUR_MS };
 
 export function findingRoutes(service: Service): Routes {
   return {
-    "GET /v1/users/search": (call) => {
+    "GET /v1/users/search": async (call) => {
       const { user } = signedInUser(service, call);
       limitSearches(service, "find people", user.id);
       const words = bareUsername(call.url.searchParams.get("q") ?? "");
       if (words === "") return { users: [] };
-      const found = findPeople(service, user.id, words, MOST_FOUND);
+      const found = await findPeople(service, user.id, words, MOST_FOUND);
       return { users: found.map(({ person }) => describePerson(service, person, user.id)) };
     },
 
@@ -74,7 +75,12 @@ interface FoundPerson {
 }
 
 /** Strangers are found by their whole username alone. The words are in lower case, without an "@" before them. */
-export function findPeople(service: Service, viewerId: string, words: string, most: number): FoundPerson[] {
+export async function findPeople(
+  service: Service,
+  viewerId: string,
+  words: string,
+  most: number,
+): Promise<FoundPerson[]> {
   const isKnown = onlookersOf(service, viewerId);
   const isFound = ({ id, username }: UserRecord) =>
     (username === words || isKnown(id)) && sightOf(service, id, viewerId).sees("findByUsername");
@@ -86,7 +92,7 @@ export function findPeople(service: Service, viewerId: string, words: string, mo
   );
   const found: FoundPerson[] = [];
   // Whether two people know each other takes far longer to find out than what they are called.
-  for (const person of named) {
+  for await (const person of inTurns(named)) {
     if (found.length === most) break;
     if (!isFound(person)) continue;
     found.push({ person, nickname: hasOwnName(person) ? null : (nicknames.get(person.id) ?? null) });

@@ -43,7 +43,7 @@ export function searchRoutes(service: Service): Routes {
       );
     },
 
-    "GET /v1/search": (call) => {
+    "GET /v1/search": async (call) => {
       const { user } = signedInUser(service, call);
       limitSearches(service, "search", user.id);
       const query = call.url.searchParams;
@@ -51,15 +51,16 @@ export function searchRoutes(service: Service): Routes {
       const types = new Set((query.get("types") ?? Object.keys(DIRECTORIES).join()).split(","));
       const from = cursorOf(query);
       const limit = limitOf(query, MOST_RESULTS);
-      const results = [...types].flatMap((type) => {
+      const results: [string, object][] = [];
+      for (const type of types) {
         const find = Object.hasOwn(DIRECTORIES, type) ? DIRECTORIES[type] : undefined;
         if (!find) throw new ApiFailure(400, "invalid_request", "There is nothing of that kind to search.");
         const search = { words, orgId: query.get("orgId"), most: from + limit + 1 };
-        const found = words === "" ? [] : find(service, user.id, search);
+        const found = words === "" ? [] : await find(service, user.id, search);
         const items = found.slice(from, from + limit);
         const next = found.length > from + limit ? String(from + limit) : null;
-        return [[type, { items: items.map((describe) => describe()), next }] as const];
-      });
+        results.push([type, { items: items.map((describe) => describe()), next }]);
+      }
       return { results: Object.fromEntries(results) };
     },
   };
@@ -150,15 +151,19 @@ interface Search {
   most: number;
 }
 
+type Describe = () => object | null;
+
 /** Gives what was found in order, each described only when it is shown. */
-type Directory = (service: Service, userId: string, search: Search) => (() => object | null)[];
+type Directory = (service: Service, userId: string, search: Search) => Describe[] | Promise<Describe[]>;
 
 const DIRECTORIES: Readonly<Record<string, Directory>> = {
-  people: (service, userId, { words, most }) =>
-    findPeople(service, userId, bareUsername(words), most).map(({ person, nickname }) => () => ({
+  people: async (service, userId, { words, most }) => {
+    const found = await findPeople(service, userId, bareUsername(words), most);
+    return found.map(({ person, nickname }) => () => ({
       ...describePerson(service, person, userId),
       nickname,
-    })),
+    }));
+  },
   channels: findChannels,
   workspaces: (service, userId, { words }) => {
     const isFound = textFinder(words);

@@ -8,7 +8,7 @@ import { type DesktopSettingsPart, onDesktopSettings } from "../application/navi
 import { afterAsking } from "../application/navigation/leaving";
 import { capturePendingLinks } from "../application/navigation/pending-links";
 import { announceRoute, installLinkInterception, navigatePath } from "../application/navigation/routes";
-import { openNotice } from "../application/notifications/open-notice";
+import { openNotice } from "../application/notifications/clicked-notice";
 import { setPerformanceMode } from "../application/preferences/performance";
 import { applyAppearance, getPreferences } from "../application/preferences/prefs";
 import { listenForInstallPrompt } from "../application/start/install-prompt";

@@ -37,10 +37,16 @@ export const dueWords = notedWork("Finding words", dueTable, (service, due) => {
 /** For each message that is new, changed or cleared, with the text that it had before. */
 export function followText(service: Service, message: EventRecord, before = ""): void {
   const { id, serverTs, payload } = message;
+  const { text = "" } = payload;
   // When its turn comes, the text counts that it has by then.
   if (dueTable(service).get(id)) return;
-  const isShort = before.length + (payload.text ?? "").length <= LONGEST_AT_ONCE;
-  dueWords.begin(service, { id, place: placeOf(message), serverTs, before }, isShort ? 2 : 0);
+  const spot = { place: placeOf(message), serverTs };
+  if (before.length + text.length > LONGEST_AT_ONCE) {
+    dueWords.begin(service, { id, ...spot, before }, 0);
+  } else {
+    removeWords(service, spot, before);
+    addWords(service, spot, text);
+  }
 }
 
 /** The times of messages that may have any words. */

@@ -2,7 +2,8 @@ import { expect, test, vi } from "vitest";
 import { makeEngine } from "../../testing/engine";
 import { switchSavedAccount } from "../account/switch-account";
 import { navigatePath } from "../navigation/routes";
-import { CLICKED_NOTICES, openNotice } from "./open-notice";
+import { openNotice } from "./clicked-notice";
+import { CLICKED_NOTICES } from "./open-notice";
 
 vi.mock("../account/switch-account", () => ({ switchSavedAccount: vi.fn(async () => {}) }));
 vi.mock("../navigation/routes", async (original) => ({

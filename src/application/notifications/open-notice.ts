@@ -4,22 +4,7 @@ import type { Engine, EngineArea } from "../engine/engine";
 import { isAskedFirst } from "../navigation/leaving";
 import { navigatePath } from "../navigation/routes";
 import { errorMessageOr } from "../readable-error";
-
-interface NoticeTarget {
-  href: string;
-  /** The database of its account. */
-  database: string;
-}
-
-const CLICKED = "vantro:notice-clicked";
-/** Until an account is open. */
-let clicked: NoticeTarget | null = null;
-
-/** For the click of a notice of the host. */
-export function openNotice(target: NoticeTarget): void {
-  clicked = target;
-  window.dispatchEvent(new Event(CLICKED));
-}
+import { type NoticeTarget, onClickedNotice } from "./clicked-notice";
 
 export function openIn(engine: Engine, { href, database }: NoticeTarget): void {
   if (database === engine.store.name) {
@@ -34,13 +19,5 @@ export function openIn(engine: Engine, { href, database }: NoticeTarget): void {
 }
 
 export const CLICKED_NOTICES: EngineArea = {
-  goLive(engine) {
-    const open = () => {
-      const target = clicked;
-      clicked = null;
-      if (target) openIn(engine, target);
-    };
-    window.addEventListener(CLICKED, open, { signal: engine.live });
-    open();
-  },
+  goLive: (engine) => onClickedNotice((target) => openIn(engine, target), engine.live),
 };

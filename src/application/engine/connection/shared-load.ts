@@ -14,6 +14,8 @@ const LOOKS_APART_MS = 3000;
 export class SharedLoad<Answer = void> {
   private running: Promise<Answer> | null = null;
   private next: Promise<Answer> | null = null;
+  /** It comes after no more than the usual pause. */
+  private isSoon = false;
   private endPause = () => {};
   /** As if each look had taken its time. */
   private looksUntil = 0;
@@ -29,7 +31,10 @@ export class SharedLoad<Answer = void> {
 
   again(): Promise<Answer> {
     // Whoever has changed something themselves doesn't wait for the crowd.
-    if (this.next) setTimeout(this.endPause, this.pauseMs);
+    if (this.next && !this.isSoon) {
+      this.isSoon = true;
+      setTimeout(this.endPause, this.pauseMs);
+    }
     return this.next ?? this.runAfter(this.pauseMs);
   }
 
@@ -46,6 +51,7 @@ export class SharedLoad<Answer = void> {
 
   private runAfter(pauseMs: number): Promise<Answer> {
     if (!this.running && pauseMs === 0) return this.run();
+    this.isSoon = pauseMs <= this.pauseMs;
     this.next = this.follow(pauseMs);
     return this.next;
   }
