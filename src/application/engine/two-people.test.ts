@@ -5,6 +5,7 @@ import { openDirectConversation } from "./conversations";
 import { saveDraft } from "./drafts";
 import type { Engine } from "./engine";
 import { sendText } from "./messages/compose";
+import { outboxSettled } from "./messages/outbox";
 import { react } from "./messages/own-changes";
 import { openConversation } from "./messages/windows";
 import { setArchivedLocally } from "./reading/conversation-summaries";
@@ -89,7 +90,9 @@ test("who was away finds everything once and in order, also when the line breaks
   for (let number = 0; number < 230; number++) {
     await sendText(gil.engine, id, `${number}`);
     // Nobody writes that much in a minute.
-    if (number % 100 === 99) await page.service.pass(60_000);
+    if (number % 100 !== 99) continue;
+    await outboxSettled(gil.engine);
+    await page.service.pass(60_000);
   }
   await soon(async () => expect(await gil.engine.store.outbox()).toEqual([]));
   const back = await hal.restart();

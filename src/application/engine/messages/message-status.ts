@@ -123,20 +123,23 @@ export async function markEdited(engine: Engine, payloadJson: string, editedAt: 
 /** Far enough that the next messages, too, find behind them what is still to be sent. */
 const BEHIND = 1000;
 
-/** What is still on its way will come after a message that the service has, whatever this machine's clock says. */
+/**
+ * What is still on its way will come after a message that the service has, whatever this machine's clock says. All of it
+ * moves together, the last one first: in no moment does one stand before another that was written earlier.
+ */
 export async function keepUnsentBehind(
   engine: Engine,
   { id: taken, conversationId, sortTs }: Pick<LocalMessage, "id" | "conversationId" | "sortTs">,
 ): Promise<void> {
-  const isBefore = (message: LocalMessage) =>
-    message.status === "SENDING" &&
-    message.serverTs === null &&
-    message.sortTs <= sortTs &&
-    message.id !== taken;
-  const unsent = await engine.store.findMessages(isBefore, Number.POSITIVE_INFINITY, conversationId);
-  for (const [place, { id }] of unsent.reverse().entries()) {
+  const isUnsent = ({ id, status, serverTs }: LocalMessage) =>
+    status === "SENDING" && serverTs === null && id !== taken;
+  const unsent = await engine.store.findMessages(isUnsent, Number.POSITIVE_INFINITY, conversationId);
+  const oldest = unsent.at(-1);
+  if (!oldest || oldest.sortTs > sortTs) return;
+  const more = sortTs + BEHIND - oldest.sortTs;
+  for (const { id } of unsent) {
     await changeMessage(engine, id, (message) =>
-      isBefore(message) ? { ...message, sortTs: sortTs + BEHIND + place } : null,
+      isUnsent(message) ? { ...message, sortTs: message.sortTs + more } : null,
     );
   }
 }
