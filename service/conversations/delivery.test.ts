@@ -39,9 +39,14 @@ test("all devices hear of a message but the one that sent it, and the sender lea
   }
 
   // Read on one device is read on the other, and nowhere else.
-  await say(service, laptop, id, { type: "read", upTo: 5 }, { audience: "self" });
-  const { items } = await sending.next("queue");
-  expect(items).toMatchObject([{ payload: { event: { payload: { type: "read", upTo: 5 } } } }]);
+  for (const mark of [
+    { type: "read", upTo: 5 },
+    { type: "read", upTo: 5, threadRoot: messageId },
+  ]) {
+    await say(service, laptop, id, mark, { audience: "self" });
+    const { items } = await sending.next("queue");
+    expect(items).toMatchObject([{ payload: { event: { payload: mark } } }]);
+  }
   expect(receiving.heard("queue")).toHaveLength(1);
   for (const page of [sending, other, receiving]) await page.close();
 });

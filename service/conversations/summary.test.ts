@@ -46,6 +46,17 @@ test("whatever moderators have removed and blocked people have said, the last wo
   expect(summary).toMatchObject({ last: { id: messageId }, unread: 1, mentions: 1 });
 });
 
+test("whoever has seen a thread hasn't read what was said beside it", async () => {
+  const group = { name: "Lunch", memberIds: [ben.userId] };
+  const { conversation } = await ask(service, ada, "POST /v1/conversations/group", group);
+  const threadRoot = await say(service, ada, conversation.id, "Who drives?");
+  await say(service, ben, conversation.id, { type: "read", threadRoot, upTo: Date.now() });
+  const { conversations } = await ask(service, ben, "GET /v2/messages/summary");
+  expect(conversations).toContainEqual(
+    expect.objectContaining({ conversationId: conversation.id, unread: 1 }),
+  );
+});
+
 test.each([
   ["the last words", "GET /v2/messages/summary", "conversationId"],
   ["the conversations", "GET /v1/conversations", "id"],

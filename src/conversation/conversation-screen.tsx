@@ -130,10 +130,10 @@ function Timeline({ conversation, route, title, rights, onReply }: TimelineProps
   if (!isShown || messages?.opening === undefined) return <MessagesSkeleton />;
 
   const openThread = (message: LocalMessage) =>
-    typeAhead(async () => {
+    typeAhead(async (goTo) => {
       const live = await whenLive(engine, message);
       if (!live) return false;
-      navigateTo({ section: route.section, conversationId: id, panel: "thread", threadRoot: live.id });
+      goTo({ section: route.section, conversationId: id, panel: "thread", threadRoot: live.id });
     });
   const review = () => {
     const [alert] = engine.state.get().identityAlerts;

@@ -67,3 +67,19 @@ test("a channel in which nobody else speaks is empty after the block, and can be
   await loadOlder(engine, general);
   expect(shown(engine, general)).toEqual(all);
 });
+
+test("somebody who is blocked calls nobody any more, also not in a thread", async () => {
+  const { service } = page;
+  const gus = await newPerson(service, "Gus");
+  const { engine, userId } = await liveAccount(service, "Ivy");
+  const { orgId, channels } = await newCommunity(service, gus);
+  await ask(service, gus, `POST /v1/orgs/${orgId}/members`, { userIds: [userId] });
+  const { general = "" } = channels;
+  await soon(() => expect(engine.state.get().conversations[general]).toBeDefined());
+  const threadRoot = await say(service, gus, general, "Who drives?");
+  await say(service, gus, general, { type: "text", text: "You?", mentions: [userId], threadRoot });
+  const summary = () => engine.state.get().local[general];
+  await soon(() => expect(summary()?.mentions).toBe(1));
+  await blockUser(engine, gus.userId);
+  await soon(() => expect(summary()).toMatchObject({ unread: 0, mentions: 0 }));
+});

@@ -10,6 +10,7 @@ import { changeMessage } from "../application/engine/messages/message-status";
 import { reloadStretch } from "../application/engine/messages/windows";
 import { readingPlace } from "../application/engine/reading/reading-place";
 import { recount } from "../application/engine/reading/summary-sync";
+import { dropCall } from "../application/engine/reading/thread-calls";
 import { backupCopies } from "../application/history/backup-copies";
 import type { LocalMessage } from "../application/messages/local-message";
 import { withoutPeople } from "../application/messages/message-changes";
@@ -61,7 +62,7 @@ async function forgetShared(engine: Engine, matches: (message: LocalMessage) => 
     message.kind !== "call" && matches(message) && isShared(engine, message);
   const copies = backupCopies(engine);
   for (const { id } of copies.newest(isMeant)) copies.remove(id);
-  await forgetMessages(engine, isMeant);
+  for (const { id } of await forgetMessages(engine, isMeant)) dropCall(engine, id);
 }
 
 async function showAgain(engine: Engine): Promise<void> {

@@ -29,14 +29,14 @@ async function found(word: string): Promise<string[]> {
 
 /** Gives the words that are kept then. */
 async function finishWork(): Promise<string[]> {
-  let words: string[] | null = null;
+  const left: { words?: string[] } = {};
   const look = () =>
     editRecords(service.data, (store) => {
       const isDue = store.table("due_words").find(() => true) !== undefined;
-      words = isDue ? null : store.largeTable<{ id: string }>("words").index("id").ids({});
+      left.words = isDue ? undefined : store.largeTable<{ id: string }>("words").index("id").ids({});
     });
-  await expect.poll(() => service.restart(look).then(() => words)).not.toBeNull();
-  return (words ?? []).map((id) => id.split(" ")[1] ?? "");
+  await expect.poll(() => service.restart(look).then(() => left.words)).toBeDefined();
+  return (left.words ?? []).map((id) => id.split(" ")[1] ?? "");
 }
 
 /** Each in a channel of its own, with a long message about kumquats that has its words already. */

@@ -3,7 +3,7 @@ import { foldText } from "../../../contract/text/searching";
 
 /** What a message can be found by: nobody searches for the end of a book. */
 const MOST_WORDS = 500;
-export const LONGEST_WORD = 32;
+const LONGEST_WORD = 32;
 
 /** Languages that put no blanks between their words. */
 const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u;

@@ -7,7 +7,7 @@ import { readingPlace } from "../engine/reading/reading-place";
 import { threadOf } from "../engine/reading/thread-calls";
 import { sectionOf } from "../lists/conversation-lists";
 import type { LocalMessage } from "../messages/local-message";
-import { typeAhead } from "../ui/keys/message-boxes";
+import { type GoTo, typeAhead } from "../ui/keys/message-boxes";
 import { navigateTo, parseRoute } from "./routes";
 
 const MOST_PAGES = 30;
@@ -35,14 +35,15 @@ export async function jumpToMessage(
   engine: Engine,
   conversationId: string,
   messageId: string,
+  goTo: GoTo = navigateTo,
 ): Promise<boolean> {
   const known = await engine.store.message(messageId);
-  if (known && threadOf(engine, known)) return showInThread(engine, known);
+  if (known && threadOf(engine, known)) return showInThread(engine, known, goTo);
   if (!(await bringIntoWindow(engine, conversationId, messageId))) return false;
   const found = await engine.store.message(messageId);
   if (found && threadOf(engine, found)) {
     void loadLatest(engine, conversationId).catch(() => {});
-    return showInThread(engine, found);
+    return showInThread(engine, found, goTo);
   }
   await announceOnceDrawn(engine, messageId);
   return true;
@@ -82,22 +83,27 @@ async function bringIntoWindow(engine: Engine, conversationId: string, messageId
   return isShown();
 }
 
-async function showInThread(engine: Engine, message: LocalMessage): Promise<boolean> {
+async function showInThread(engine: Engine, message: LocalMessage, goTo: GoTo): Promise<boolean> {
   const { section } = parseRoute(window.location.pathname);
   const threadRoot = threadOf(engine, message) ?? undefined;
-  navigateTo({ section, conversationId: message.conversationId, panel: "thread", threadRoot });
+  goTo({ section, conversationId: message.conversationId, panel: "thread", threadRoot });
   await announceOnceDrawn(engine, message.id);
   return true;
 }
 
 /** Opens the conversation first. Perhaps the message lies in a thread there, and then so do the words that follow. */
 export function goToMessage(engine: Engine, conversationId: string, messageId: string): Promise<void> {
-  return typeAhead(() => openAtMessage(engine, conversationId, messageId));
+  return typeAhead((goTo) => openAtMessage(engine, goTo, conversationId, messageId));
 }
 
-async function openAtMessage(engine: Engine, conversationId: string, messageId: string): Promise<void> {
+export async function openAtMessage(
+  engine: Engine,
+  goTo: GoTo,
+  conversationId: string,
+  messageId: string,
+): Promise<void> {
   const section = sectionOf(engine.state.get().conversations[conversationId]);
-  navigateTo({ section, conversationId });
+  goTo({ section, conversationId });
   const latest = Date.now() + LONGEST_OPENING_MS;
   const isOpen = () => readingPlace(engine).conversationId === conversationId;
   // The screen opens the conversation once it is drawn.
@@ -107,7 +113,7 @@ async function openAtMessage(engine: Engine, conversationId: string, messageId: 
   if (page) await comesTrue(engine, latest, () => !isOpen() || readingPlace(engine).isReady);
   if (!isOpen()) return;
   try {
-    await jumpToMessage(engine, conversationId, messageId);
+    await jumpToMessage(engine, conversationId, messageId, goTo);
   } catch (failure) {
     const gone = "That message is gone, so the conversation opened without it.";
     engine.notice("info", describeFailedJump(failure, gone));

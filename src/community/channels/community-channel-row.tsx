@@ -1,7 +1,7 @@
 import { Archive } from "lucide-react";
 import { useState } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
-import { navigateTo, routePath } from "../../application/navigation/routes";
+import { routePath } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
 import { Facts } from "../../application/ui/facts";
@@ -115,9 +115,9 @@ function ChannelName({ channel, name, action }: ChannelNameProps) {
   }
   const open = () =>
     void action.run(() =>
-      typeAhead(async () => {
+      typeAhead(async (goTo) => {
         await joinCommunityChannel(engine, id);
-        navigateTo(route);
+        goTo(route);
       }),
     );
   return (

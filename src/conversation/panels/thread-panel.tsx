@@ -1,7 +1,8 @@
 /** One thread: the message that began it, the replies, and a field to add one. */
 import { useEffect, useEffectEvent, useMemo } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
-import { isFollowed, markThreadSeen, setFollowed } from "../../application/engine/messages/threads";
+import { isFollowed, setFollowed } from "../../application/engine/messages/threads";
+import { seeThread } from "../../application/engine/reading/reading";
 import { readingPlace } from "../../application/engine/reading/reading-place";
 import { compareMessages } from "../../application/messages/local-message";
 import { onJumpToMessage } from "../../application/navigation/jump-to-message";
@@ -132,8 +133,6 @@ function Thread({ conversation, title, rootId, page }: ThreadProps) {
   const { root, messages: replies } = page;
   const items = useMemo(() => (root ? [root, ...replies].sort(compareMessages) : replies), [root, replies]);
   const replyCount = replies.length;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: with each reply there is something new to have seen
-  useEffect(() => void markThreadSeen(engine, rootId), [engine, rootId, replyCount]);
   useEffect(() => {
     const place = readingPlace(engine);
     place.threadRoot = rootId;
@@ -141,6 +140,8 @@ function Thread({ conversation, title, rootId, page }: ThreadProps) {
       place.threadRoot = null;
     };
   }, [engine, rootId]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with each reply there is something new to have seen
+  useEffect(() => seeThread(engine), [engine, rootId, replyCount]);
   return (
     <>
       {!root && (

@@ -2,7 +2,6 @@
 
 import { useMemo } from "react";
 import type { Engine } from "../../application/engine/engine";
-import { navigateTo } from "../../application/navigation/routes";
 import { useAppState } from "../../application/state/engine-context";
 import { typeAhead } from "../../application/ui/keys/message-boxes";
 import { useCommunityChannels } from "../../community/channels/channel-lists";
@@ -33,10 +32,10 @@ export function useLobbyChannels(orgId: string): readonly LobbyChannel[] {
 /** Never fails: whoever can't open it is told so and stays. */
 export async function openLobbyChannel(engine: Engine, channelId: string): Promise<void> {
   try {
-    await typeAhead(async () => {
+    await typeAhead(async (goTo) => {
       const isJoined = engine.state.get().conversations[channelId]?.joined;
       if (!isJoined) await joinCommunityChannel(engine, channelId);
-      navigateTo({ section: "home", conversationId: channelId });
+      goTo({ section: "home", conversationId: channelId });
     });
   } catch {
     engine.notice("error", "That channel isn't available to you.");

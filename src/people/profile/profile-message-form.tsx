@@ -5,7 +5,6 @@ import { type FormEvent, useState } from "react";
 import type { UserProfile } from "../../../contract/people/people-records";
 import { openDirectConversation } from "../../application/engine/conversations";
 import { sendText } from "../../application/engine/messages/compose";
-import { navigateTo } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner } from "../../application/ui/forms/forms";
@@ -26,11 +25,11 @@ export function ProfileMessageForm({
   const [text, setText] = useState("");
   const action = useAction();
   const open = () =>
-    typeAhead(async () => {
+    typeAhead(async (goTo) => {
       const conversationId = await openDirectConversation(engine, id);
       if (text.trim()) await sendText(engine, conversationId, text);
       onDone();
-      navigateTo({ section: "dms", conversationId });
+      goTo({ section: "dms", conversationId });
     });
   const submit = (event: FormEvent) => {
     event.preventDefault();

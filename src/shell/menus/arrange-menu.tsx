@@ -70,7 +70,7 @@ function useLevelEntries(conversation: Conversation): MenuGroup {
 
 function useUnreadEntries({ id }: Conversation): MenuGroup {
   const engine = useEngine();
-  const isUnread = useAppState(({ local }) => (local[id]?.unread ?? 0) > 0);
+  const isUnread = useAppState(({ local }) => (local[id]?.unread ?? 0) + (local[id]?.mentions ?? 0) > 0);
   return [
     isUnread
       ? { label: "Mark as read", onSelect: () => void markRead(engine, id) }

@@ -64,7 +64,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
     if (query) rememberSearch(engine, query);
     onClose();
     try {
-      await typeAhead(async () => row.open());
+      await typeAhead(async (goTo) => row.open(goTo));
     } catch (error) {
       engine.notice("error", errorMessageOr(error, "Couldn't open that."));
     }

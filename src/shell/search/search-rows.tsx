@@ -5,6 +5,7 @@ import type { ReactNode } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { shortened } from "../../../contract/text/cutting";
 import { textFinder } from "../../../contract/text/searching";
+import { openDirectConversation } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
 import { byRecentActivity } from "../../application/lists/conversation-lists";
 import { conversationDisplayName } from "../../application/lists/conversation-names";
@@ -12,10 +13,10 @@ import { parseSearchQuery } from "../../application/lists/message-search";
 import { type LocalMessage, saidAt } from "../../application/messages/local-message";
 import { messagePreviewText } from "../../application/messages/message-preview";
 import { senderNameOf } from "../../application/messages/sender-name";
-import { goToMessage } from "../../application/navigation/jump-to-message";
-import { navigateTo } from "../../application/navigation/routes";
+import { openAtMessage } from "../../application/navigation/jump-to-message";
 import type { AppState } from "../../application/state/app-state";
 import { Facts } from "../../application/ui/facts";
+import type { GoTo } from "../../application/ui/keys/message-boxes";
 import { ChannelKindIcon } from "../../community/channels/channel-kinds";
 import { joinCommunityChannel } from "../../community/channels/channels-api";
 import { ConversationIcon } from "../../community/channels/conversation-title";
@@ -26,7 +27,6 @@ import { pluralize } from "../../i18n/pluralize";
 import { currentTexts } from "../../i18n/text";
 import { UserAvatar } from "../../people/look/user-avatar";
 import { PersonAvatar } from "../../people/person-summary";
-import { writeTo } from "../../people/write-to";
 import type { FoundChannel, FoundPerson, FoundWorkspace } from "./directory-search";
 import { type Found, fileFinder, type SearchTab } from "./use-search";
 
@@ -38,7 +38,7 @@ export interface SearchRow {
   icon: ReactNode;
   title: string;
   subtitle: ReactNode;
-  open: () => unknown;
+  open: (goTo: GoTo) => unknown;
 }
 
 export interface SearchSection {
@@ -124,7 +124,7 @@ function conversationRow(
 ): SearchRow {
   const { id, type, orgId, joined, memberCount } = conversation;
   const title = titleOf(engine, state, conversation);
-  const open = () => navigateTo({ section: type === "CHANNEL" ? "home" : "dms", conversationId: id });
+  const open = (goTo: GoTo) => goTo({ section: type === "CHANNEL" ? "home" : "dms", conversationId: id });
   if (type === "CHANNEL") {
     const org = conversation.orgName ?? state.orgs.find((known) => known.id === orgId)?.name ?? "Channel";
     return {
@@ -132,9 +132,9 @@ function conversationRow(
       icon: <ChannelKindIcon {...conversation} size={18} />,
       title,
       subtitle: <Facts of={[org, !joined && "not joined: opens and joins"]} />,
-      open: async () => {
+      open: async (goTo) => {
         if (!joined) await joinCommunityChannel(engine, id);
-        open();
+        open(goTo);
       },
     };
   }
@@ -149,7 +149,7 @@ function workspaceRow({ id, name, myRole }: FoundWorkspace): SearchRow {
     icon: <Building2 size={18} aria-hidden />,
     title: name,
     subtitle: myRole ? `Community · ${myRole.toLowerCase()}` : "Community",
-    open: () => openCommunity(id),
+    open: (goTo) => openCommunity(id, goTo),
   };
 }
 
@@ -158,7 +158,7 @@ function discoverRows(query: string): SearchRow[] {
   const text = currentTexts();
   const title = text("rail_discover");
   if (!textFinder(query)(title)) return [];
-  const open = () => navigateTo({ section: "discover" });
+  const open = (goTo: GoTo) => goTo({ section: "discover" });
   const icon = <Compass size={18} aria-hidden />;
   return [{ key: "discover", icon, title, subtitle: text("discover_heading"), open }];
 }
@@ -171,7 +171,7 @@ function personRow(engine: Engine, person: FoundPerson): SearchRow {
     icon: <PersonAvatar person={{ ...person, displayName: title }} size={28} />,
     title,
     subtitle: <Facts of={[nickname && displayName, `@${username}`]} />,
-    open: () => writeTo(engine, id),
+    open: async (goTo) => goTo({ section: "dms", conversationId: await openDirectConversation(engine, id) }),
   };
 }
 
@@ -213,7 +213,7 @@ function messageRows(
       subtitle: (
         <Facts of={[inPlace(who, titleOf(engine, state, conversation)), formatListTime(saidAt(message))]} />
       ),
-      open: () => goToMessage(engine, conversationId, id),
+      open: (goTo) => openAtMessage(engine, goTo, conversationId, id),
     };
   });
 }
@@ -234,7 +234,7 @@ function fileRows(
       icon: <FileIcon size={18} aria-hidden />,
       title: name,
       subtitle: <Facts of={[inPlace(senderName(message, state), place), formatListTime(saidAt(message))]} />,
-      open: () => goToMessage(engine, conversationId, message.id),
+      open: (goTo) => openAtMessage(engine, goTo, conversationId, message.id),
     }));
   });
 }

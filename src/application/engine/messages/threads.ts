@@ -3,8 +3,7 @@ import { askFor, backupCopies } from "../../history/backup-copies";
 import type { LocalMessage } from "../../messages/local-message";
 import { listThreadActivity, type ThreadActivityEntry } from "../../messages/threads";
 import type { Engine } from "../engine";
-import { markThread } from "../reading/reading";
-import { keepThreads, openCalls } from "../reading/thread-calls";
+import { keepThreads } from "../reading/thread-calls";
 import { threadMemory } from "./thread-memory";
 
 const MOST_FOLLOWED = 500;
@@ -41,15 +40,4 @@ export function setFollowed(engine: Engine, rootId: string, on: boolean): void {
 
 export function isFollowed(engine: Engine, rootId: string): boolean {
   return threadMemory(engine).followed.has(rootId);
-}
-
-/** Answers whether there was anything new to see. */
-export async function markThreadSeen(engine: Engine, rootId: string): Promise<boolean> {
-  const replies = (await engine.store.threadReplies()).filter(({ threadRootId }) => threadRootId === rootId);
-  const calls = openCalls(engine).filter((call) => call.rootId === rootId);
-  const seen = [...calls, ...replies.map(({ conversationId, sortTs: at }) => ({ conversationId, at }))];
-  const [first, ...others] = seen;
-  if (!first) return false;
-  const upTo = others.reduce((latest, { at }) => Math.max(latest, at), first.at);
-  return markThread(engine, first.conversationId, rootId, upTo);
 }

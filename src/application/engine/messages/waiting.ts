@@ -44,9 +44,9 @@ async function restoreWaiting(engine: Engine): Promise<void> {
 
 /** Nor does the service know of it yet, which is about to say what is unread. */
 async function applyOwnReading(engine: Engine, { conversationId, payloadJson }: OutboxRecord): Promise<void> {
-  const payload = parseMessagePayload(payloadJson);
-  if (payload?.type !== "read" || payload.upTo === undefined) return;
-  await applyReadMark(engine, conversationId, payload.upTo);
+  const { type, upTo, threadRoot } = parseMessagePayload(payloadJson) ?? {};
+  // What was seen in a thread has been remembered with it.
+  if (type === "read" && upTo !== undefined && !threadRoot) await applyReadMark(engine, conversationId, upTo);
 }
 
 async function restoreSummaries(

@@ -36,6 +36,13 @@ export function setFocused(engine: Engine, isFocused: boolean): void {
   readingPlace(engine).isFocused = isFocused;
   const conversationId = viewedConversation(engine);
   if (conversationId) markReadSoon(engine, conversationId);
+  seeThread(engine);
+}
+
+/** Whoever has something else in front hasn't seen what came into the open thread. */
+export function seeThread(engine: Engine): void {
+  const rootId = viewedThread(engine);
+  if (rootId) void markThreadSeen(engine, rootId);
 }
 
 /** `ifMissed` is called when the user doesn't stay long enough. */
@@ -68,8 +75,21 @@ export async function markRead(engine: Engine, conversationId: string): Promise<
   await markSeen(engine, conversationId);
 }
 
-/** Answers whether there was anything new to see. The user's other devices hear of it. */
-export async function markThread(
+/** Answers whether there was anything new to see. */
+export async function markThreadSeen(engine: Engine, rootId: string): Promise<boolean> {
+  const replies = (await engine.store.threadReplies()).filter(
+    ({ threadRootId, outgoing }) => threadRootId === rootId && !outgoing,
+  );
+  const calls = openCalls(engine).filter((call) => call.rootId === rootId);
+  const seen = [...calls, ...replies.map(({ conversationId, sortTs: at }) => ({ conversationId, at }))];
+  const [first, ...others] = seen;
+  if (!first) return false;
+  const upTo = others.reduce((latest, { at }) => Math.max(latest, at), first.at);
+  return markThread(engine, first.conversationId, rootId, upTo);
+}
+
+/** The user's other devices hear of it. */
+async function markThread(
   engine: Engine,
   conversationId: string,
   rootId: string,

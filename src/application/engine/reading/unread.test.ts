@@ -11,10 +11,10 @@ import type { Engine } from "../engine";
 import { sendText } from "../messages/compose";
 import { outboxSettled } from "../messages/outbox";
 import { deleteForEveryone, editMessage } from "../messages/own-changes";
-import { isFollowed, markThreadSeen, setFollowed, threadActivity } from "../messages/threads";
+import { isFollowed, setFollowed, threadActivity } from "../messages/threads";
 import { openConversation } from "../messages/windows";
 import { setUnreadLocally } from "./conversation-summaries";
-import { markRead, markReadSoon, setReadingLatest } from "./reading";
+import { markRead, markReadSoon, markThreadSeen, seeThread, setFocused, setReadingLatest } from "./reading";
 import { readingPlace } from "./reading-place";
 import { syncSummaries } from "./summary-sync";
 import { openCalls } from "./thread-calls";
@@ -304,4 +304,93 @@ test("whoever is named in a thread is called until they have seen it, also with 
   await markThreadSeen(back, root);
   await syncSummaries(back);
   expect([mentions(back), openCalls(back)]).toEqual([0, []]);
+});
+
+test("whoever has something else in front is called in the open thread, until they look there again", async () => {
+  const [one, other] = [await liveAccount(page.service, "Ron"), await liveAccount(page.service, "Sia")];
+  const { id, say } = await groupOf(one, other);
+  const root = await say("Who drives?");
+  const { engine } = other;
+  const mentions = () => engine.state.get().local[id]?.mentions;
+  readingPlace(engine).threadRoot = root;
+  setFocused(engine, false);
+  await say(`@${engine.device.username}, can you?`, root);
+  await soon(() => expect(mentions()).toBe(1));
+  seeThread(engine);
+  await say("Lunch?");
+  await soon(() => expect(engine.state.get().local[id]?.unread).toBe(3));
+  expect(mentions()).toBe(1);
+  setFocused(engine, true);
+  await soon(() => expect(mentions()).toBe(0));
+});
+
+interface CalledInThread {
+  reader: Engine;
+  root: string;
+  id: string;
+  takeBack: () => Promise<void>;
+}
+
+test.each<[string, string, (place: CalledInThread) => Promise<unknown>]>([
+  ["its thread was seen", "Tom", ({ reader, root }) => markThreadSeen(reader, root)],
+  ["its conversation was marked as read", "Uma", ({ reader, id }) => markRead(reader, id)],
+  ["it was deleted", "Val", ({ takeBack }) => takeBack()],
+])(
+  "a call in a thread is over on every device, and stays so after a crash, once %s",
+  async (_, name, end) => {
+    const [one, other] = [
+      await liveAccount(page.service, `${name}1`),
+      await liveAccount(page.service, `${name}2`),
+    ];
+    const phone = await other.secondDevice();
+    const { id, say } = await groupOf(one, other);
+    const root = await say("Who drives?");
+    const called = await say(`@${other.engine.device.username}, can you?`, root);
+    await say(`Or you, @${other.engine.device.username}?`);
+    const mentions = () => [other, phone].map(({ engine }) => engine.state.get().local[id]?.mentions);
+    await soon(() => expect(mentions()).toEqual([2, 2]));
+    const takeBack = async () => {
+      const message = await one.engine.store.message(called);
+      if (message) await deleteForEveryone(one.engine, message);
+    };
+    await end({ reader: other.engine, root, id, takeBack });
+    // What was said beside the thread calls on, unless all was read.
+    const left = name === "Uma" ? 0 : 1;
+    await soon(() => expect(mentions()).toEqual([left, left]));
+    await outboxSettled(other.engine);
+    for (const device of [other, phone]) await syncSummaries(await device.restart());
+    expect(mentions()).toEqual([left, left]);
+    expect([other, phone].flatMap(({ engine }) => openCalls(engine))).toEqual([]);
+  },
+);
+
+test("a thread that was seen leaves its conversation unread, also while the service hasn't heard of it", async () => {
+  const { other, say, summary } = await writing("Yves", "Zoe");
+  const root = await say("Lunch?");
+  await say("At noon", root);
+  await soon(() => expect(summary()?.unread).toBe(2));
+  page.service.trouble({ kind: "refuse", path: "/v2/messages", times: 1, status: 503, code: "busy" });
+  await markThreadSeen(other.engine, root);
+  const back = await other.restart();
+  await syncSummaries(back);
+  expect(summary(back)?.unread).toBe(1);
+});
+
+test("a call that is deleted after a restart is over, though the device doesn't have it any more", async () => {
+  const [one, other] = [await liveAccount(page.service, "Wes"), await liveAccount(page.service, "Xia")];
+  const { id, say } = await groupOf(one, other);
+  const root = await say("Who drives?");
+  const called = await one.engine.store.message(
+    await say(`@${other.engine.device.username}, can you?`, root),
+  );
+  await say("Lunch?");
+  await soon(() => expect(other.engine.state.get().local[id]?.unread).toBe(3));
+  const back = await other.restart();
+  await syncSummaries(back);
+  expect([back.state.get().local[id]?.mentions, await back.store.message(called?.id ?? "")]).toEqual([
+    1,
+    null,
+  ]);
+  if (called) await deleteForEveryone(one.engine, called);
+  await soon(() => expect(back.state.get().local[id]).toMatchObject({ unread: 2, mentions: 0 }));
 });

@@ -1,7 +1,7 @@
 /** Where the message boxes stand, and how the focus comes into the one that is meant: none takes it by itself. */
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import { wasLedAway } from "../../navigation/leaving";
-import { isSettingsSection, onRouteChange, parseRoute } from "../../navigation/routes";
+import { isSettingsSection, navigateTo, onRouteChange, parseRoute } from "../../navigation/routes";
 import { dropTyped, holdTyping, isComing, isComposingAhead, isFocusFree } from "./coming";
 import { dialogFocusStack, openMenus } from "./focus";
 import { takesText } from "./focus-stops";
@@ -116,18 +116,41 @@ export function waitForBox(): void {
   setTimeout(stopWaiting, NEW_MS);
 }
 
+export type GoTo = typeof navigateTo;
+
+/** The way to another place that the person has taken last, as long as it takes. */
+let way: GoTo | null = null;
+
+/** They have set out for somewhere else since, and what they typed on the way isn't meant for that. */
+function leaveWay(): void {
+  if (way) dropTyped();
+  way = null;
+}
+
 /**
  * For ways to another place that take a while: what is typed meanwhile is for the message box there, and not for whoever is
- * open. False says that they lead nowhere. Fails as the move does.
+ * open. The move leads there by `goTo`, which does nothing once the person has gone elsewhere. False says that it leads
+ * nowhere. Fails as the move does.
  */
-export async function typeAhead(move: () => Promise<unknown>): Promise<void> {
+export async function typeAhead(move: (goTo: GoTo) => Promise<unknown>): Promise<void> {
+  leaveWay();
   let isThere = (_focused: Element) => false;
   const goOn = holdTyping((focused) => isThere(focused));
+  const goTo: GoTo = (...place) => {
+    if (way !== goTo) return;
+    way = null;
+    navigateTo(...place);
+    way = goTo;
+  };
+  way = goTo;
   try {
-    if ((await move()) !== false) isThere = atBoxHere();
+    if ((await move(goTo)) !== false) isThere = atBoxHere();
   } finally {
     goOn();
+    if (way === goTo) way = null;
   }
+  // Perhaps the box was there first.
+  settle();
 }
 
 /** For what still covers the place to which somebody goes back. */
@@ -140,10 +163,11 @@ export function useTypingAhead(isLeaving: boolean): void {
 
 onRouteChange(() => {
   const { section, conversationId, threadRoot } = parseRoute(window.location.pathname);
-  // They open above the place, and leave it as it is.
-  if (isSettingsSection(section)) return;
   const isOther = conversationId !== place.conversationId;
   const isThread = threadRoot !== null && threadRoot !== place.threadRoot;
+  if ((isOther || isThread) && !wasLedAway()) leaveWay();
+  // They open above the place, and leave it as it is.
+  if (isSettingsSection(section)) return;
   place = { conversationId, threadRoot };
   if (!wasLedAway()) Object.assign(lastDeed, { isTyping: false, isCutOff: false });
   // From a thread back to its conversation, the focus returns to where it was.

@@ -2,7 +2,7 @@
 
 import { BellOff } from "lucide-react";
 import { type MouseEvent, memo } from "react";
-import { navigateTo, routePath } from "../../../application/navigation/routes";
+import { routePath } from "../../../application/navigation/routes";
 import { errorMessageOr } from "../../../application/readable-error";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
@@ -47,9 +47,9 @@ function DrawnChannelRow({ row, place, isOpen, isRules }: ChannelRowItemProps) {
     event.preventDefault();
     void joining.run(async () => {
       try {
-        await typeAhead(async () => {
+        await typeAhead(async (goTo) => {
           await joinCommunityChannel(engine, id);
-          navigateTo({ section: "home", conversationId: id });
+          goTo({ section: "home", conversationId: id });
         });
       } catch (error) {
         engine.notice("error", errorMessageOr(error, "Couldn't open that channel."));
