@@ -236,6 +236,22 @@ test("what is written to a thread or to a person waits until they are there", as
   expect(await box.inputValue()).toBe("");
 });
 
+test("a word that is put together from several keys stays whole when its place comes meanwhile", async () => {
+  await page.getByRole("link", { name: "Channel general" }).click();
+  const keys = await page.context().newCDPSession(page);
+  const compose = (text: string) =>
+    keys.send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length });
+  await pressTool("Reply in thread");
+  await compose("に");
+  const reply = page.getByRole("textbox", { name: "Reply in thread" });
+  await reply.waitFor();
+  await compose("にほん");
+  await keys.send("Input.insertText", { text: "にほん" });
+  await expect.poll(() => reply.inputValue()).toBe("にほん");
+  await reply.fill("");
+  await press(page, "Close panel");
+});
+
 test("a screen without a message box has the focus itself, and its controls follow", async () => {
   const { channel } = await ask(service, ben, `POST /v1/orgs/${community.orgId}/channels`, {
     name: "ideas",
@@ -249,7 +265,10 @@ test("a screen without a message box has the focus itself, and its controls foll
   await press(page, "New post");
   await dialog.getByLabel("Title").fill("Lemons");
   await press(page, "Post");
-  await page.getByRole("textbox", { name: "Reply in thread" }).waitFor();
+  await page.keyboard.type("And limes");
+  const reply = page.getByRole("textbox", { name: "Reply in thread" });
+  await expect.poll(() => reply.inputValue()).toBe("And limes");
+  await reply.fill("");
   await press(page, "Close panel");
   await forum.waitFor();
 

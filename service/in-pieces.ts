@@ -1,8 +1,7 @@
 /** Long work that nobody waits for, piece by piece: others are served in between. */
 import type { Service } from "./service";
 import type { Stored, Table } from "./store/table";
-
-const PIECE_MS = 10;
+import { PIECE_MS } from "./turns";
 
 /** Where it fails, as on a full disk, the next start goes on with it. */
 export async function inPieces(

@@ -1,7 +1,8 @@
 import { Answer } from "./http";
-import { nextTurn } from "./turns";
+import { inTurns } from "./turns";
 
-const PIECE_MS = 10;
+/** So many are put into one text: a single one for all would take long by itself. */
+const PIECE = 100;
 
 /**
  * An answer that is nothing but a list of this name. To describe and write down thousands of things takes long, so it is
@@ -19,14 +20,10 @@ export async function answerList<Item>(
     if (texts.length > 0) pieces.push(Buffer.from((pieces.length > 0 ? "," : "") + texts.join()));
     texts = [];
   };
-  let began = performance.now();
-  for (const item of items) {
+  for await (const item of inTurns(items)) {
     const described = describe(item);
     if (described) texts.push(JSON.stringify(described));
-    if (performance.now() - began < PIECE_MS) continue;
-    write();
-    await nextTurn();
-    began = performance.now();
+    if (texts.length === PIECE) write();
   }
   write();
   return Answer.writtenJson(Buffer.concat([Buffer.from(`{"${name}":[`), ...pieces, Buffer.from("]}")]));

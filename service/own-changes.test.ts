@@ -3,11 +3,13 @@ import { expect, test } from "vitest";
 import { tinyGif, tinyJpeg, tinyPng } from "../contract/pictures/testing/pictures";
 import { newPerson, passTime } from "./testing/people";
 import { serviceForFile } from "./testing/running";
-import { ask, newCommunity } from "./testing/talk";
+import { ask, newCommunity, newRole, say } from "./testing/talk";
 
 const service = await serviceForFile();
 const ada = await newPerson(service, "Ada");
-const { orgId, members } = await newCommunity(service, ada, "Ben", "Cleo", "Dora");
+const community = await newCommunity(service, ada, "Ben", "Cleo", "Dora");
+const { orgId, members, channels } = community;
+const { general = "" } = channels;
 const [ben = ada, cleo = ada, dora = ada] = members;
 const { conversation } = await ask(service, ada, "POST /v1/conversations/group", {
   name: "Three of us",
@@ -18,6 +20,19 @@ const room = { name: "room", kind: "PUBLIC" };
 const { channel } = await ask(service, ada, `POST /v1/orgs/${orgId}/channels`, room);
 await ask(service, ada, `PUT /v1/conversations/${channel.id}/members/${ben.userId}`, {});
 await ask(service, ada, "POST /v1/blocks", { userId: dora.userId });
+const painters = await newRole(service, community, "Painters", []);
+const choice = await say(service, ada, general, "Pick your hobby");
+const reactionRoles = [{ emoji: "🎨", roleId: painters.id }];
+await ask(service, ada, `PUT /v1/orgs/${orgId}/channels/${general}/messages/${choice}/reaction-roles`, {
+  reactionRoles,
+});
+const reaction = {
+  conversationId: general,
+  messageId: "reaction",
+  cls: "control",
+  sentAt: 0,
+  payload: { type: "reaction", target: choice, emoji: "🎨", add: true },
+};
 const profile = { aboutMe: null, pronouns: null, theme: null };
 
 async function tried(route: string, body: object | Uint8Array | null): Promise<string> {
@@ -51,6 +66,7 @@ const ROADS: readonly [route: string, body: object | Uint8Array | null][] = [
   [`DELETE ${group}/photo`, null],
   [`DELETE ${group}/members/${cleo.userId}`, null],
   [`DELETE /v1/conversations/${channel.id}/members/${ben.userId}`, null],
+  ["POST /v2/messages", reaction],
 ];
 
 test("quick changes pass, and past the limit all roads are closed for a while", async () => {

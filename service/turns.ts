@@ -1,7 +1,10 @@
 /** Long work is done in turns: however much of it is under way, others are served after each piece. */
 const waiting: (() => void)[] = [];
 
-/** Resolves when it is this piece's turn. A piece should take about ten milliseconds. */
+/** So much may be done at a time. */
+export const PIECE_MS = 10;
+
+/** Resolves when it is this piece's turn. */
 export function nextTurn(): Promise<void> {
   return new Promise((begin) => {
     if (waiting.push(begin) === 1) setImmediate(giveTurn);
@@ -13,8 +16,6 @@ function giveTurn(): void {
   if (waiting.length > 0) setImmediate(giveTurn);
   begin?.();
 }
-
-const PIECE_MS = 10;
 
 /** Gives things one by one, with which there may be much to do: others are served after each piece. */
 export async function* inTurns<Item>(items: Iterable<Item>): AsyncGenerator<Item> {

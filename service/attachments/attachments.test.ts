@@ -212,8 +212,8 @@ test("an older copy of the records takes no newer files with it", async () => {
   // What stays unknown goes in the end.
   mkdirSync(join(service.data, "files/nobodys"));
   await noted("nobodys");
-  await passTime(service, 91 * DAY, ada, ben);
   expect(await folders()).toContain("nobodys");
+  await passTime(service, 91 * DAY, ada, ben);
   await service.restart();
   await expect.poll(folders).not.toContain("nobodys");
 });

@@ -17,7 +17,7 @@ import { answerList } from "../long-answer";
 import { visibleName } from "../names";
 import { sightsOf } from "../people/sight";
 import { idOfRequest, requestId } from "../request-ids";
-import { type Access, memberIdsOf, membershipOf, visibleConversation } from "../rights/access";
+import { type Access, memberIdsOf, membershipOf, membersIn, visibleConversation } from "../rights/access";
 import { log } from "../rights/activity-log";
 import { isOpenToNewcomers } from "../rights/open-channels";
 import { announceOrg, channelsIn } from "../rights/org-members";
@@ -133,7 +133,7 @@ export function channelRoutes(service: Service): Routes {
       const { conversation, standings } = visibleConversation(service, call.param("id"), user.id);
       demand(standings.at(conversation), "channels.visibility", VISIBILITY);
       const view = new ConversationView(service, user.id, sightsOf(service, user.id));
-      const members = conversationTables(service).membersOf.list({ conversationId: conversation.id });
+      const members = membersIn(service, conversation.id);
       return answerList("members", members, (member) => {
         const stays = member.userId === user.id || staysWhenPrivate(service, conversation, member);
         return stays ? view.person(member) : null;

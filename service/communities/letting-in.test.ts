@@ -53,6 +53,9 @@ const listed = async (person: Person, route: string) => {
   const { conversations } = await ask(service, person, route);
   return conversations.map((one: { id?: string; conversationId?: string }) => one.id ?? one.conversationId);
 };
+/** As the list of its people shows it, which doesn't wait for anything. */
+const shownIn = async () =>
+  (await ask(service, ada, `GET /v1/conversations/${general}/members`)).members.length;
 const memberCount = async () =>
   (await ask(service, ada, `GET /v1/conversations/${general}`)).conversation.memberCount;
 
@@ -99,6 +102,7 @@ test("whoever loses the right to see channels loses it at once, on all roads", a
     expect(await listed(ben, `GET ${road}`)).not.toContain(general);
   }
   expect((await post(service, ben, general, "Am I still here?")).status).toBe(404);
+  expect(await shownIn()).toBe(1);
 
   await goOn();
   await expect.poll(memberCount, { timeout: 20_000 }).toBe(1);
@@ -114,6 +118,7 @@ test("whoever gets it takes part at once, and hears what is said from then on", 
   await page.close();
   expect(await statusOf(ben, `GET /v1/conversations/${general}`)).toBe(200);
   await say(service, ben, general, "Thanks");
+  expect(await shownIn()).toBe(CROWD + 3);
 
   await goOn();
   await expect.poll(memberCount, { timeout: 20_000 }).toBe(CROWD + 3);

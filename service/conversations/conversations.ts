@@ -10,7 +10,7 @@ import { requestFor } from "../people/messaging-privacy";
 import { checkMayAsk } from "../people/one-to-one";
 import { sightsOf } from "../people/sight";
 import { idOfRequest, requestId } from "../request-ids";
-import { memberIdsOf, visibleConversation } from "../rights/access";
+import { memberIdsOf, membersIn, visibleConversation } from "../rights/access";
 import { directId } from "../rights/direct";
 import { dismissGuests } from "../rights/guests";
 import type { BaseRole, ConversationRecord } from "../rights/records";
@@ -56,7 +56,7 @@ export function conversationRoutes(service: Service): Routes {
     "GET /v1/conversations/:id/members": (call) => {
       const { user } = signedInUser(service, call);
       const { conversation } = visibleConversation(service, call.param("id"), user.id);
-      const members = conversationTables(service).membersOf.list({ conversationId: conversation.id });
+      const members = membersIn(service, conversation.id);
       const view = new ConversationView(service, user.id, sightsOf(service, user.id));
       const orgRoleOf = orgRolesIn(service, conversation);
       return answerList("members", members, (member) => {

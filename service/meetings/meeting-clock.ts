@@ -15,11 +15,12 @@ export function runMeetings(service: Service): void {
   const due = meetings.filter(({ untoldStart }) => untoldStart !== null && untoldStart <= now + TOLD_BEFORE);
   for (const meeting of due) {
     const start = meeting.untoldStart ?? now;
-    meetings.update(meeting.id, { untoldStart: nextStart(meeting, Math.max(start, now)), toldStart: start });
-    // Nobody was connected in time to hear of it.
-    if (start <= now) continue;
-    // Whoever moves it by minutes calls nobody again.
-    if (Math.abs(start - (meeting.toldStart ?? 0)) < TOLD_BEFORE) continue;
+    // Otherwise nobody was connected in time to hear of it, or it was only moved by minutes.
+    const isNews = start > now && Math.abs(start - (meeting.toldStart ?? 0)) >= TOLD_BEFORE;
+    const untoldStart = nextStart(meeting, Math.max(start, now));
+    // Only what was told counts: else whoever moves it into the past and back would call everybody again.
+    meetings.update(meeting.id, isNews ? { untoldStart, toldStart: start } : { untoldStart });
+    if (!isNews) continue;
     const told = expectedAt(service, meeting).filter((userId) => isShownTo(service, meeting, userId));
     service.realtime.sendToUsers(told, { t: "meeting.soon", meetingId: meeting.id });
   }

@@ -198,13 +198,14 @@ test("who changes a meeting that starts soon calls everybody once, and not witho
   const room = await newRoom(community, "Shed");
   const page = await listen(service, hal);
   const { id, startsAt, endsAt } = await plan(ada, community, fieldsOf(room, inMinutes(5)));
-  const change = (rev: number) => {
-    const times = { startsAt: startsAt + rev * 1000, endsAt: endsAt + rev * 1000 };
+  const change = (rev: number, by = rev * 1000) => {
+    const times = { startsAt: startsAt + by, endsAt: endsAt + by };
     return send(ada, `PUT /v1/meetings/${id}`, { rev, title: `Party ${rev}!`, ...times });
   };
-  for (let rev = 1; rev <= 8; rev++) {
+  const moves = [1000, 2000, 3000, 4000, -8 * MINUTE, 4 * MINUTE, -8 * MINUTE, 4 * MINUTE];
+  for (const [place, by] of moves.entries()) {
     await service.pass(1000);
-    expect((await change(rev)).status).toBe(200);
+    expect((await change(place + 1, by)).status).toBe(200);
   }
   await service.pass(1000);
   await page.next("meeting.soon");

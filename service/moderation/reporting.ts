@@ -1,6 +1,7 @@
 /** Taking reports, and bringing them to those who handle them: a community's moderators, or the service's own team. */
 import * as v from "valibot";
 import { REPORT_LIMITS, type ReportContent } from "../../contract/communities/report-records";
+import { timeSaid } from "../../contract/messages/said-at";
 import { cutText } from "../../contract/text/cutting";
 import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
@@ -110,16 +111,15 @@ function said(service: Service, viewer: Viewer, message: MessageRecord, told: To
     attachments: files.length > 0 ? files : null,
   };
   const context = before(service, viewer, message).flatMap((earlier) => {
-    const { senderUserId, payload, serverTs: sentAt } = earlier;
+    const { senderUserId, payload } = earlier;
     if (!payload.text?.trim()) return [];
-    return [
-      { senderUserId, text: cutText(payload.text, REPORT_LIMITS.textBefore), sentAt, ...claimOf(earlier) },
-    ];
+    const text = cutText(payload.text, REPORT_LIMITS.textBefore);
+    return [{ senderUserId, text, sentAt: timeSaid(earlier), ...claimOf(earlier) }];
   });
   return {
     ...(message.deleted ? told : own),
     ...claimOf(message),
-    sentAt: message.serverTs,
+    sentAt: timeSaid(message),
     context: context.length > 0 ? context : null,
   };
 }

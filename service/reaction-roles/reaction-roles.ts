@@ -12,6 +12,7 @@ import { conversationTables } from "../conversations/tables";
 import { hasEmoji } from "../expressions/expressions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { limitOwnChanges } from "../limits";
 import { memberAccess } from "../rights/access";
 import { log } from "../rights/activity-log";
 import type { Capability } from "../rights/capabilities";
@@ -170,6 +171,7 @@ function changeRole(
   const member = members.get(orgMemberId(orgId, userId));
   const role = isGiven ? givable(service, orgId, chosen) : roles.get(chosen.roleId);
   if (!org || !role || !member || member.roleIds.includes(role.id) === isGiven) return;
+  limitOwnChanges(service, userId);
   try {
     (isGiven ? giveRole : takeRole)(service, org, role, userId);
     announceOrg(service, orgId);

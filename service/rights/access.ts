@@ -56,26 +56,39 @@ export function newMember(
 
 /** A channel may have thousands of people, and each word that is written there asks for them. */
 export function memberIdsOf(service: Service, conversationId: string): string[] {
-  if (unsettledTable(service).get(conversationId)) return settledIds(service, conversationId);
+  if (unsettledTable(service).get(conversationId)) {
+    return membersIn(service, conversationId).map(({ userId }) => userId);
+  }
   const start = memberId(conversationId, "").length;
   return placeTables(service)
     .membersOf.ids({ conversationId })
     .map((id) => id.slice(start));
 }
 
-function settledIds(service: Service, conversationId: string): string[] {
-  const { conversations, membersOf } = placeTables(service);
-  const { orgId = null, channel = null } = conversations.get(conversationId) ?? {};
-  const org = orgId === null ? undefined : orgTables(service).orgs.get(orgId);
-  if (!org || !channel) return [];
-  const inside = new Map(membersOf.list({ conversationId }).map((member) => [member.userId, member]));
+/** With all that is kept of each of them. */
+export function membersIn(service: Service, conversationId: string): MemberRecord[] {
+  const inside = placeTables(service).membersOf.list({ conversationId });
+  const unsettled = unsettledTable(service).get(conversationId);
+  return unsettled ? settledMembers(service, unsettled, inside) : inside;
+}
+
+function settledMembers(
+  service: Service,
+  { id, orgId, since }: UnsettledRecord,
+  inside: readonly MemberRecord[],
+): MemberRecord[] {
+  const conversation = placeTables(service).conversations.get(id);
+  const org = orgTables(service).orgs.get(orgId);
+  if (!org || !conversation?.channel) return [];
+  const { channel } = conversation;
+  const known = new Map(inside.map((member) => [member.userId, member]));
   const isSeenBy = viewerIn(service, channel);
-  return standingsOf(service, org, orgTables(service).membersOf.list({ orgId: org.id })).flatMap(
-    (standing) => {
-      const member = inside.get(standing.userId);
-      return (member || channel.autoJoin) && isSeenBy(standing, member) ? standing.userId : [];
-    },
-  );
+  return standingsOf(service, org, orgTables(service).membersOf.list({ orgId })).flatMap((standing) => {
+    const { userId } = standing;
+    const member = known.get(userId);
+    if (!isSeenBy(standing, member)) return [];
+    return member ?? (channel.autoJoin ? newMember(conversation, userId, since) : []);
+  });
 }
 
 export interface Access {

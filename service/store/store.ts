@@ -16,13 +16,10 @@
  * between them: all of them are kept, or none.
  */
 import { setTimeout as rest } from "node:timers/promises";
-import { nextTurn } from "../turns";
+import { nextTurn, PIECE_MS } from "../turns";
 import { Database } from "./database";
 import { LargeTable } from "./large-table";
 import { type Changed, openOnce, type Stored, Table } from "./table";
-
-/** Between two pieces of long work: as much as a piece should take. */
-const REST_MS = 10;
 
 export class Store {
   private readonly tables = new Map<string, Table<Stored>>();
@@ -98,7 +95,8 @@ export class Store {
    */
   async inPieces(piece: () => boolean): Promise<void> {
     do {
-      await rest(REST_MS);
+      // As long as a piece takes: others get half of the time.
+      await rest(PIECE_MS);
       await nextTurn();
     } while (this.database.isOpen && piece());
   }

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { resetPreferences, updatePreferences } from "../application/preferences/prefs";
+import { holdTyping } from "../application/ui/keys/coming";
 import { renderSignedIn } from "../testing/signed-in";
 import { IDLE_CALL_STATE } from "./call-state";
 import { pushToTalk } from "./own-media";
@@ -31,6 +32,12 @@ test("the key talks while it is held, but a letter that is written doesn't", asy
   expect(told()).toEqual([true, false]);
   press("keydown", "KeyV", field);
   expect(told()).toEqual([]);
+  // What opens has the focus before anybody writes there.
+  const goOn = holdTyping(() => false);
+  press("keydown", "KeyV", document.activeElement ?? field);
+  press("keyup", "KeyV");
+  expect(told()).toEqual([true, false]);
+  goOn();
   press("keydown", "KeyV");
   window.dispatchEvent(new Event("blur"));
   expect(told()).toEqual([true, false]);

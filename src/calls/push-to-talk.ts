@@ -3,6 +3,7 @@ import { useEffect } from "react";
 import { usePreferences } from "../application/preferences/prefs";
 import { isChord, TYPING_SAFE_KEY_PATTERN } from "../application/preferences/shortcuts";
 import { useAppState, useEngine } from "../application/state/engine-context";
+import { isUnwritten } from "../application/ui/keys/coming";
 import { isEditableTarget } from "../application/ui/keys/focus-stops";
 import { pushToTalk } from "./own-media";
 
@@ -19,8 +20,9 @@ export function usePushToTalkKey(): void {
     // Whoever chooses the key in the middle of a call isn't heard until it is held.
     release();
     const isLetter = !TYPING_SAFE_KEY_PATTERN.test(pttKey);
+    const isTyped = ({ target }: KeyboardEvent) => isEditableTarget(target) && !isUnwritten(target);
     const press = (event: KeyboardEvent) => {
-      if (event.code !== pttKey || (isLetter && (isChord(event) || isEditableTarget(event.target)))) return;
+      if (event.code !== pttKey || (isLetter && (isChord(event) || isTyped(event)))) return;
       // It is held, not typed or pressed.
       if ([...event.key].length === 1 || event.key === "Enter") event.preventDefault();
       if (!event.repeat) void pushToTalk(engine, true);

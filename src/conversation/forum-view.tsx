@@ -54,7 +54,8 @@ export function ForumView({ conversation, section }: ForumViewProps) {
   const { postNow } = useMessageRights(conversation);
   const posts = useForumPosts(id, sort);
   const open = useCallback(
-    (postId: string) => navigateTo({ section, conversationId: id, panel: "thread", threadRoot: postId }),
+    (postId: string, goTo = navigateTo) =>
+      goTo({ section, conversationId: id, panel: "thread", threadRoot: postId }),
     [section, id],
   );
   const isFiltered = words.trim() !== "" || tags.length > 0;

@@ -9,6 +9,7 @@ import { useAction } from "../application/ui/data/action";
 import { FormDialog } from "../application/ui/dialogs/form-dialog";
 import { TextField } from "../application/ui/forms/forms";
 import { TextArea } from "../application/ui/forms/text-area";
+import { type GoTo, typeAhead } from "../application/ui/keys/message-boxes";
 import { useDialogWords } from "./dialog-words";
 import { FORUM_TAGS_MAX, FORUM_TITLE_MAX, joinForumPost } from "./forum-posts";
 import { TagChips } from "./tag-chips";
@@ -16,7 +17,7 @@ import { TagChips } from "./tag-chips";
 interface NewForumPostDialogProps {
   conversation: Conversation;
   onClose: () => void;
-  onPosted: (messageId: string) => void;
+  onPosted: (messageId: string, goTo: GoTo) => void;
 }
 
 const describeFailure = (error: unknown) => errorMessageOr(error, "Couldn't post.");
@@ -33,12 +34,13 @@ export function NewForumPostDialog({ conversation, onClose, onPosted }: NewForum
 
   const post = () => {
     const cleanTitle = cleanPostTitle(title) ?? "";
-    action.submit(cleanTitle ? null : "Give your post a title.", async () => {
+    const send = async (goTo: GoTo) => {
       const rich = { title: cleanTitle, ...(tags.length > 0 && { tags: [...tags] }) };
       const messageId = await sendText(engine, id, joinForumPost(cleanTitle, body), { rich });
       onClose();
-      onPosted(messageId);
-    });
+      onPosted(messageId, goTo);
+    };
+    action.submit(cleanTitle ? null : "Give your post a title.", () => typeAhead(send));
   };
   return (
     <FormDialog

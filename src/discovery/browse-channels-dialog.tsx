@@ -14,6 +14,7 @@ import { EmptyState } from "../application/ui/empty-state";
 import { Facts } from "../application/ui/facts";
 import { ErrorBanner } from "../application/ui/forms/forms";
 import { SearchField } from "../application/ui/forms/search-field";
+import { typeAhead } from "../application/ui/keys/message-boxes";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { ArchivedChannels } from "../community/channels/archived-channels";
 import { ChannelAccessIcon } from "../community/channels/channel-access";
@@ -38,16 +39,18 @@ export default function BrowseChannelsDialog({ orgId, onClose }: BrowseChannelsD
     [engine, orgId],
   );
 
-  const open = (conversationId: string) => {
+  const open = (conversationId: string, goTo = navigateTo) => {
     onClose();
-    navigateTo({ section: "home", conversationId });
+    goTo({ section: "home", conversationId });
   };
   const join = (id: string) => {
     setJoining(id);
-    void action.run(async () => {
-      await joinCommunityChannel(engine, id);
-      open(id);
-    });
+    const joinAndOpen = () =>
+      typeAhead(async (goTo) => {
+        await joinCommunityChannel(engine, id);
+        open(id, goTo);
+      });
+    void action.run(joinAndOpen);
   };
   return (
     <ModalDialog title="Browse channels" wide onClose={onClose}>

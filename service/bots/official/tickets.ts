@@ -2,6 +2,7 @@
 import { fillPlaceholders } from "../../../contract/bots/official/bot-texts";
 import { memberSubject } from "../../../contract/communities/rule-subjects";
 import type { MessagePayload } from "../../../contract/messages/message-payload";
+import { timeSaid } from "../../../contract/messages/said-at";
 import { cutText } from "../../../contract/text/cutting";
 import { officialBot, officialBotTable } from "../../bot-records/official-bots";
 import {
@@ -214,9 +215,10 @@ function noteInLog(bot: BotAtWork, { panelId }: TicketRecord, text: string): voi
 /** What was said, in parts that a message can hold. */
 function transcriptOf({ service, orgId }: BotAtWork, { id: conversationId }: TicketRecord): string[] {
   const said = conversationTables(service).history.list({ conversationId, onlyFor: null });
-  const lines = said.flatMap(({ deleted, senderUserId, serverTs, payload }) => {
+  const lines = said.flatMap((message) => {
+    const { deleted, senderUserId, payload } = message;
     if (deleted) return [];
-    const time = new Date(serverTs).toISOString().slice(0, 16).replace("T", " ");
+    const time = new Date(timeSaid(message)).toISOString().slice(0, 16).replace("T", " ");
     const name = nameIn(service, orgId, senderUserId) ?? "Somebody who left";
     return [`[${time}] ${name}: ${wordsOf(payload)}`];
   });

@@ -7,8 +7,12 @@ import { addPeople } from "../state/state-changes";
 import { updateSince } from "./connection/presences";
 import type { Engine } from "./engine";
 
-/** Among so many, somebody comes, goes or changes all the time, and each time all of them would be loaded again. */
 const CROWD = 1000;
+
+/** Among so many, somebody comes, goes or changes all the time, and each time all of them would be loaded again. */
+export function freshAmong(people: number): number | undefined {
+  return people > CROWD ? 60_000 : undefined;
+}
 
 export const conversationMembers = serviceCache<readonly UserSummary[]>({
   async load(engine, conversationId) {
@@ -19,7 +23,7 @@ export const conversationMembers = serviceCache<readonly UserSummary[]>({
   },
   // Their roles in the community may have changed.
   follows: "communitiesRev",
-  freshMs: (members) => (members.length > CROWD ? 60_000 : undefined),
+  freshMs: (members) => freshAmong(members.length),
 });
 
 export async function membersOf(engine: Engine, conversationId: string): Promise<readonly UserSummary[]> {

@@ -1,6 +1,7 @@
 /** A message as this device keeps and shows it. Records are replaced, never changed in place. */
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
-import { DAY_MS, MINUTE_MS } from "../../../contract/time/durations";
+import { timeSaid } from "../../../contract/messages/said-at";
+import { DAY_MS } from "../../../contract/time/durations";
 import type { CallOutcome } from "./call-outcome";
 import type { RichContent } from "./rich-content";
 
@@ -54,15 +55,13 @@ export interface LocalMessage {
   sealed?: boolean;
 }
 
-/** The service takes no message for older than a day. */
-const TAKEN_WITHIN_MS = DAY_MS + MINUTE_MS;
-
-/**
- * When it was said, for people to read. Its place in the order doesn't always tell: once the service's clock was ahead, a
- * conversation counts on from that time until it comes.
- */
-export function saidAt({ sentAt, serverTs, sortTs }: LocalMessage): number {
-  return serverTs !== null && sentAt > 0 && serverTs - sentAt > TAKEN_WITHIN_MS ? sentAt : sortTs;
+/** When it was said, for people to read. */
+export function saidAt({
+  sentAt,
+  serverTs,
+  sortTs,
+}: Pick<LocalMessage, "sentAt" | "serverTs" | "sortTs">): number {
+  return serverTs === null ? sortTs : timeSaid({ sentAt, serverTs });
 }
 
 /** After a longer absence, the service doesn't tell all that has happened to messages any more. */

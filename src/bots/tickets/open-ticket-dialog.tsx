@@ -8,6 +8,7 @@ import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
+import { type GoTo, typeAhead } from "../../application/ui/keys/message-boxes";
 import { ticketErrorText } from "./ticket-errors";
 import { openTicket } from "./tickets-api";
 import "./open-ticket-dialog.css";
@@ -29,15 +30,16 @@ export default function OpenTicketDialog({ orgId, panelId: given, onClose }: Ope
   const isReady = isVisibleText(about) && isMeant;
   const submit = () => {
     if (!isReady) return;
-    void action.run(async () => {
+    const open = async (goTo: GoTo) => {
       const { channelId } = await openTicket(engine, orgId, {
         panelId,
         about: about.trim(),
         notABugReport: true,
       });
       onClose();
-      navigateTo({ section: "home", conversationId: channelId });
-    });
+      goTo({ section: "home", conversationId: channelId });
+    };
+    void action.run(() => typeAhead(open));
   };
   return (
     <FormDialog

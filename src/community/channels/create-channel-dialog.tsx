@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { CHANNEL_LIMITS } from "../../../contract/communities/channel-limits";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
-import { navigateTo } from "../../application/navigation/routes";
 import { describeWith, ReadableError } from "../../application/readable-error";
 import type { CategoryRecord } from "../../application/state/app-state";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
@@ -12,6 +11,7 @@ import { TextField } from "../../application/ui/forms/forms";
 import { NameField } from "../../application/ui/forms/name-field";
 import { useSameRequest } from "../../application/ui/forms/same-request";
 import { SelectField } from "../../application/ui/forms/select-field";
+import { type GoTo, typeAhead } from "../../application/ui/keys/message-boxes";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
@@ -95,7 +95,7 @@ export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateC
     await updateChannel(engine, channel.id, { kind: "PUBLIC" });
   };
 
-  const create = async () => {
+  const create = async (goTo: GoTo) => {
     const { channel, missing } = halfMade ?? (await make());
     if (missing) {
       await letRolesIn(channel, missing).catch((error) => {
@@ -103,7 +103,7 @@ export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateC
       });
     }
     onClose();
-    navigateTo({ section: "home", conversationId: channel.id });
+    goTo({ section: "home", conversationId: channel.id });
   };
 
   return (
@@ -113,7 +113,7 @@ export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateC
       submit={{ label: "Create channel", busyLabel: "Creating…", disabled: name === "" }}
       action={action}
       isWritten={viewers.length > 0 || options.posterRoleIds.length > 0}
-      onSubmit={() => action.submit(title ? null : "Give the channel a name.", create)}
+      onSubmit={() => action.submit(title ? null : "Give the channel a name.", () => typeAhead(create))}
       onClose={onClose}
     >
       <fieldset className="forms-step" disabled={halfMade !== null}>

@@ -1,12 +1,12 @@
 import { useState } from "react";
 import { CHANNEL_LIMITS } from "../../../contract/communities/channel-limits";
-import { navigateTo } from "../../application/navigation/routes";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner, submitForm, TextField } from "../../application/ui/forms/forms";
 import { NameField } from "../../application/ui/forms/name-field";
 import { useSameRequest } from "../../application/ui/forms/same-request";
 import { SelectField } from "../../application/ui/forms/select-field";
+import { type GoTo, typeAhead } from "../../application/ui/keys/message-boxes";
 import { Card, Fields } from "../../application/ui/settings/settings-card";
 import type { OrgDetail } from "../org-records";
 import { accessKindsFor, accessOfKind, type ChannelAccess } from "./channel-access";
@@ -37,7 +37,7 @@ export function NewChannelForm({ detail, onCreated }: NewChannelFormProps) {
     setVoice(isTicked);
     if (isTicked && kind === "ANNOUNCEMENT") setKind("PUBLIC");
   };
-  const create = async () => {
+  const create = async (goTo: GoTo) => {
     if (!place) return;
     const form: NewChannel = { name, topic, kind, voice, ...scopeOf(place.value) };
     const { id } = await once(form, (requestId) =>
@@ -47,7 +47,7 @@ export function NewChannelForm({ detail, onCreated }: NewChannelFormProps) {
     setTopic("");
     setVoice(false);
     onCreated();
-    navigateTo({ section: "home", conversationId: id });
+    goTo({ section: "home", conversationId: id });
   };
   const label = voice ? "Create voice room" : "Create channel";
   return (
@@ -55,7 +55,7 @@ export function NewChannelForm({ detail, onCreated }: NewChannelFormProps) {
       <form
         className="forms-step"
         noValidate
-        onSubmit={(event) => submitForm(event, () => name.trim() && void action.run(create))}
+        onSubmit={(event) => submitForm(event, () => name.trim() && void action.run(() => typeAhead(create)))}
       >
         <Fields>
           {place && <SelectField label="For" value={place.value} options={places} onValue={setPlace} />}

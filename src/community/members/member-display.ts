@@ -1,4 +1,5 @@
 /** How the members of a community are shown in it: by nickname, in the colours of their roles, with a mark for bots. */
+import { freshAmong } from "../../application/engine/conversation-members";
 import type { Engine } from "../../application/engine/engine";
 import { isCommunityChannel } from "../../application/messages/posting-rules";
 import { useAppState } from "../../application/state/engine-context";
@@ -28,8 +29,7 @@ function memberDisplayInfo(members: readonly MemberRecord[]): MemberDisplayInfo 
 const displays = serviceCache<MemberDisplayInfo>({
   load: async (engine, orgId) => memberDisplayInfo(await memberLists(engine).fetch(orgId)),
   follows: "communitiesRev",
-  // The list is as long as the community is large.
-  freshMs: 60_000,
+  freshMs: ({ roles }) => freshAmong(roles.size),
 });
 
 /** Without an answer people go by their own names. */

@@ -54,6 +54,7 @@ const said = (text: string, at: number, kind: LocalMessage["kind"] = "text") => 
   kind,
   text,
   senderUserId: "ada",
+  sentAt: at,
   serverTs: at,
   sortTs: at,
   attachments: [] as LocalMessage["attachments"],

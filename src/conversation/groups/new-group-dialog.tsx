@@ -1,13 +1,13 @@
 /** Brings a few people together in a conversation with a name. */
 import { useState } from "react";
 import { GROUP_LIMITS } from "../../../contract/conversations/group-limits";
-import { navigateTo } from "../../application/navigation/routes";
 import { errorMessageOr, ReadableError } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { NameField } from "../../application/ui/forms/name-field";
 import { useSameRequest } from "../../application/ui/forms/same-request";
+import { type GoTo, typeAhead } from "../../application/ui/keys/message-boxes";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { ChosenChips } from "../../application/ui/lists/chosen-chips";
 import { jsonEqual } from "../../application/ui/settings/json-equal";
@@ -44,7 +44,7 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
     // Whoever makes the group is in it, too.
     else if (picked.length < GROUP_LIMITS.members - 1) setPicked([...picked, person]);
   };
-  const create = async () => {
+  const create = async (goTo: GoTo) => {
     const ids = picked.map(({ id }) => id);
     const made = once({ name, ids }, (requestId) => createGroup(engine, name, ids, requestId));
     const conversationId = await made.catch((error) => {
@@ -53,7 +53,7 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
       throw new ReadableError(refusal ? text : errorMessageOr(error, text));
     });
     onClose();
-    navigateTo({ section: "dms", conversationId });
+    goTo({ section: "dms", conversationId });
   };
   const problem = () => {
     if (!name.trim()) return "Give the group a name.";
@@ -66,7 +66,7 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
       submit={{ label: `Create group${count}`, busyLabel: "Creating…", disabled: name === "" }}
       action={action}
       isWritten={!jsonEqual(picked, initial)}
-      onSubmit={() => action.submit(problem(), create)}
+      onSubmit={() => action.submit(problem(), () => typeAhead(create))}
       onClose={onClose}
     >
       <NameField

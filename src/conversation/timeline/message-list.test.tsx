@@ -5,6 +5,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { sendText } from "../../application/engine/messages/compose";
 import { changeMessage } from "../../application/engine/messages/message-status";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { jumpToMessage } from "../../application/navigation/jump-to-message";
 import { isPageHeld } from "../../application/navigation/page-hold";
 import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
 import { useAppState } from "../../application/state/engine-context";
@@ -352,6 +353,21 @@ test("a reader's chips do nothing but open the list of people", async () => {
   expect((await engine.store.message("1"))?.reactions).toEqual({ "👍": ["anna"] });
   fireEvent.contextMenu(chip);
   expect(within(screen.getByRole("dialog", { name: "Reactions" })).getByText("Anna")).toBeTruthy();
+});
+
+test("a message that somebody is led to takes the focus, but not from words that they have begun", async () => {
+  const engine = await show([makeMessage("1", 1)]);
+  const field = document.body.appendChild(document.createElement("textarea"));
+  onTestFinished(() => field.remove());
+  const jump = () => jumpToMessage(engine, "c1", "1");
+  field.value = "Half a";
+  field.focus();
+  await jump();
+  await waitFor(() => expect(rowOf("1").className).toContain("highlight"));
+  expect(document.activeElement).toBe(field);
+  field.value = "";
+  await jump();
+  await waitFor(() => expect(document.activeElement).toBe(rowOf("1")));
 });
 
 test("the focus comes back to the message when a dialog about it closes", async () => {

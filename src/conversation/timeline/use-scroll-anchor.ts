@@ -164,10 +164,16 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
     following.current = false;
     target.current = { row, hasArrived: motion === "instant" || Math.abs(top - box.scrollTop) < 1 };
     box.scrollTo({ top, behavior: motion });
-    row.focus({ preventScroll: true });
+    if (!isWriting()) row.focus({ preventScroll: true });
   };
 
   return { scroller, onScroll, away, unseen, latest, jumpTo };
+}
+
+/** Whoever was led here may have begun a message by now, and goes on with it. */
+function isWriting(): boolean {
+  const { activeElement } = document;
+  return activeElement instanceof HTMLTextAreaElement && activeElement.value !== "";
 }
 
 /** How many messages of others stand after the last one that was there. */

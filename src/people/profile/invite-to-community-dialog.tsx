@@ -2,13 +2,13 @@
 import type { Org } from "../../../contract/communities/community-records";
 import type { UserProfile } from "../../../contract/people/people-records";
 import { openDirectConversation } from "../../application/engine/conversations";
-import { navigateTo } from "../../application/navigation/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
+import { type GoTo, typeAhead } from "../../application/ui/keys/message-boxes";
 import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 import { invitableAmong } from "../../community/permissions/access";
 import { communitiesToOffer, sendCommunityInvite } from "../connections";
@@ -28,12 +28,12 @@ export function InviteToCommunityDialog({ person, onBack, onDone }: InviteToComm
   const ids = offered.map(({ id }) => id);
   const open = useOnlineData(() => invitableAmong(engine, ids), [engine, ids.join()]);
   const action = useAction();
-  const invite = async ({ id, name }: Org) => {
+  const invite = async ({ id, name }: Org, goTo: GoTo) => {
     const conversationId = await openDirectConversation(engine, person.userId);
     await sendCommunityInvite(engine, id, name, conversationId);
     engine.notice("info", `Invitation sent to ${person.name}`);
     onDone();
-    navigateTo({ section: "dms", conversationId });
+    goTo({ section: "dms", conversationId });
   };
   return (
     <ModalDialog title={`Invite ${person.name} to`} onClose={onBack}>
@@ -52,7 +52,7 @@ export function InviteToCommunityDialog({ person, onBack, onDone }: InviteToComm
                     type="button"
                     className="person-row"
                     disabled={action.busy}
-                    onClick={() => void action.run(() => invite(org))}
+                    onClick={() => void action.run(() => typeAhead((goTo) => invite(org, goTo)))}
                   >
                     <CommunityAvatar orgId={org.id} name={org.name} photoRev={org.photoRev} />
                     <span className="list-row-name" dir="auto">

@@ -240,9 +240,14 @@ export async function hearCallsIn(
   const calls = endCalls(engine, rootId, upTo);
   const [call] = calls;
   if (!call) return false;
-  await updateSummary(engine, call.conversationId, ({ mentions }) => ({
-    mentions: Math.max(0, mentions - calls.length),
-  }));
+  await updateSummary(engine, call.conversationId, ({ unread, mentions, readUpTo, isMarkedUnread }) => {
+    // Whoever has read the conversation since has only the mention left.
+    const unseen = isMarkedUnread ? [] : calls.filter(({ at }) => at > readUpTo);
+    return {
+      unread: Math.max(0, unread - unseen.length),
+      mentions: Math.max(0, mentions - calls.length),
+    };
+  });
   return true;
 }
 

@@ -321,7 +321,7 @@ test("whoever has something else in front is called in the open thread, until th
   await soon(() => expect(engine.state.get().local[id]?.unread).toBe(3));
   expect(mentions()).toBe(1);
   setFocused(engine, true);
-  await soon(() => expect(mentions()).toBe(0));
+  await soon(() => expect(engine.state.get().local[id]).toMatchObject({ unread: 2, mentions: 0 }));
 });
 
 interface CalledInThread {

@@ -42,6 +42,11 @@ field.tabIndex = -1;
 
 export const isWaitingField = (element: EventTarget | null) => element === field;
 
+/** The first letter there may still be meant for something else than a text. */
+export function isUnwritten(element: EventTarget | null): boolean {
+  return isWaitingField(element) && deeds.length === 0 && field.value === "";
+}
+
 /** What has the focus, or had it before something was waited for. */
 export function focusedBefore(focused: EventTarget | null = document.activeElement): Element | null {
   if (isWaitingField(focused)) return before();
@@ -99,7 +104,7 @@ export function holdTyping(isItThere: IsThere): () => void {
     if (!awaited.delete(coming) || isComing()) return;
     isThere = isItThere;
     clearTimeout(ending);
-    ending = setTimeout(dropTyped, PATIENCE_MS);
+    ending = setTimeout(giveUp, PATIENCE_MS);
     redoThere();
     requestAnimationFrame(() => setTimeout(leaveField));
   };
@@ -116,6 +121,11 @@ export function waitInField(): void {
 
 export function isComposingAhead(): boolean {
   return isComposing;
+}
+
+function giveUp(): void {
+  if (isComposing) ending = setTimeout(giveUp, PATIENCE_MS);
+  else dropTyped();
 }
 
 /** Nothing has taken the focus. */
@@ -141,6 +151,12 @@ export function dropTyped(): void {
   field.value = "";
 }
 
+/** What was asked for isn't wanted any more, nor is what was typed for it. */
+export function callOffTyping(): void {
+  dropTyped();
+  field.blur();
+}
+
 function keepWords(): void {
   const { value } = field;
   if (value) deeds.push({ redo: () => document.execCommand("insertText", false, value) });
@@ -149,7 +165,7 @@ function keepWords(): void {
 
 /** As soon as something has the focus, and before the next key: what was typed first stands first. */
 export function redoThere(): void {
-  if (isRedoing || !isThere) return;
+  if (isRedoing || isComposing || !isThere) return;
   queueMicrotask(() => {
     isRedoing = true;
     try {

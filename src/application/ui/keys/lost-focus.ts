@@ -49,8 +49,14 @@ function isNamedLike(pressed: HTMLElement): (stop: HTMLElement) => boolean {
   return (stop) => name !== "" && nameOf(stop) === name;
 }
 
+/** In a narrow window the list of conversations is a screen of its own, and the other one is hidden. */
+function shownScreen(): Element | undefined {
+  const screens = ['main, [role="main"]', "aside"].map((screen) => document.querySelector(screen));
+  return screens.find((screen) => screen !== null && screen.getClientRects().length > 0) ?? undefined;
+}
+
 /** Tab leads on to what is in it, and those who listen hear its name. */
-export function focusScreen(screen = document.querySelector('main, [role="main"]')): void {
+export function focusScreen(screen = shownScreen()): void {
   const named = screen?.ariaLabel ? screen : (screen?.querySelector("h1, h2") ?? screen);
   if (!(named instanceof HTMLElement)) return;
   if (!named.hasAttribute("tabindex")) {

@@ -2,7 +2,7 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import { wasLedAway } from "../../navigation/leaving";
 import { isSettingsSection, navigateTo, onRouteChange, parseRoute } from "../../navigation/routes";
-import { dropTyped, holdTyping, isComing, isComposingAhead, isFocusFree } from "./coming";
+import { callOffTyping, dropTyped, holdTyping, isComing, isComposingAhead, isFocusFree } from "./coming";
 import { dialogFocusStack, openMenus } from "./focus";
 import { takesText } from "./focus-stops";
 import { isLeftByMouse, lastDeed } from "./last-deed";
@@ -123,7 +123,7 @@ let way: GoTo | null = null;
 
 /** They have set out for somewhere else since, and what they typed on the way isn't meant for that. */
 function leaveWay(): void {
-  if (way) dropTyped();
+  if (way) callOffTyping();
   way = null;
 }
 
@@ -157,7 +157,12 @@ export async function typeAhead(move: (goTo: GoTo) => Promise<unknown>): Promise
 export function useTypingAhead(isLeaving: boolean): void {
   useEffect(() => {
     // Whoever was typing here hasn't noticed yet.
-    if (isLeaving && !lastDeed.isTyping) return holdTyping(atBoxHere());
+    if (!isLeaving || lastDeed.isTyping) return;
+    const here = place;
+    // Beside a thread, they may have been writing in its channel.
+    return holdTyping(
+      (focused) => isSame(here, place) && boxes.some(({ field }) => field.current === focused),
+    );
   }, [isLeaving]);
 }
 

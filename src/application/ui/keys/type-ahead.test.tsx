@@ -1,0 +1,67 @@
+import { cleanup, render, screen } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
+import { useRef } from "react";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { navigateTo, type Route, useRoute } from "../../navigation/routes";
+import "./keys";
+import { typeAhead, useMessageBox } from "./message-boxes";
+
+afterEach(cleanup);
+beforeEach(() => {
+  // What browsers do for the commands that are given.
+  document.execCommand = (_command, _showUi, text = "") => {
+    const { activeElement } = document;
+    if (activeElement instanceof HTMLTextAreaElement) activeElement.value += text;
+    return true;
+  };
+  navigateTo({ section: "home", conversationId: "general" });
+});
+
+function MessageBox({ conversationId }: Pick<Route, "conversationId">) {
+  const field = useRef<HTMLTextAreaElement>(null);
+  useMessageBox(field, { conversationId, threadRoot: null });
+  return <textarea ref={field} aria-label={`Message ${conversationId}`} />;
+}
+
+function Screen() {
+  const { conversationId } = useRoute();
+  return <MessageBox key={conversationId} conversationId={conversationId} />;
+}
+
+/** Sets out for a place that can't be opened before the returned function is called. */
+function setOutFor(conversationId: string): () => Promise<void> {
+  let open = () => {};
+  const opened = new Promise<void>((resolve) => (open = resolve));
+  const arrival = typeAhead(async (goTo) => {
+    await opened;
+    goTo({ section: "home", conversationId });
+  });
+  return () => {
+    open();
+    return arrival;
+  };
+}
+
+const PLACE = { section: "home", conversationId: "kitchen" } as const;
+
+/** Somebody sets out for the garden, thinks better of it, and goes to the kitchen. */
+test.each<[string, () => () => Promise<void>]>([
+  [
+    "at once",
+    () => {
+      navigateTo(PLACE);
+      return async () => {};
+    },
+  ],
+  ["after a while", () => setOutFor(PLACE.conversationId)],
+])("whoever has gone on to another place %s stays there, and so do their words", async (_, goOn) => {
+  render(<Screen />);
+  const openGarden = setOutFor("garden");
+  await userEvent.keyboard("Only for the garden");
+  const openKitchen = goOn();
+  await userEvent.keyboard("Tea?");
+  await openGarden();
+  await openKitchen();
+  const box = await screen.findByRole<HTMLTextAreaElement>("textbox", { name: "Message kitchen" });
+  await expect.poll(() => box.value).toBe("Tea?");
+});
