@@ -61,7 +61,8 @@ export function saidAt({
   serverTs,
   sortTs,
 }: Pick<LocalMessage, "sentAt" | "serverTs" | "sortTs">): number {
-  return serverTs === null ? sortTs : timeSaid({ sentAt, serverTs });
+  const said = serverTs === null ? null : timeSaid({ sentAt, serverTs });
+  return said === null || said === serverTs ? sortTs : said;
 }
 
 /** After a longer absence, the service doesn't tell all that has happened to messages any more. */

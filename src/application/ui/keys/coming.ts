@@ -254,5 +254,6 @@ for (const name of ["compositionstart", "compositionend"]) {
 }
 // Nobody needs it while nothing is coming.
 field.addEventListener("blur", () => {
+  isComposing = false;
   queueMicrotask(() => !isWaitingField(document.activeElement) && field.remove());
 });

@@ -87,9 +87,19 @@ window.addEventListener("keydown", (event) => {
   if (!isWriting(event) || (event.key === " " && !wasTyping)) return;
   const taker = whoGetsNow();
   if (taker === "coming") waitForBox();
+  else if (taker === "focused" && isLeftByMouse(document.activeElement) && goBackToText()) return;
   else if (typeof taker === "string") typedAwayAt = event.timeStamp;
   else taker.field.current?.focus({ preventScroll: true });
 });
+
+/** In a dialog, whoever presses a button in the middle of a text types on there. */
+function goBackToText(): boolean {
+  const field = lastDeed.left?.deref();
+  const around = document.activeElement?.closest('[role="dialog"]');
+  if (!(field instanceof HTMLElement) || !around?.contains(field)) return false;
+  field.focus({ preventScroll: true });
+  return document.activeElement === field;
+}
 
 window.addEventListener(
   "pointerdown",
@@ -152,8 +162,13 @@ function leaveFocus(event: MouseEvent): void {
   // Whoever is in the middle of a search goes on with that.
   const taker = whoGetsNow();
   const isSearching = !isLink && isInText() && typeof taker !== "string" && !taker.isShy();
-  if (!isSearching && !leadToBox()) lastDeed.pressed = control && new WeakRef(control);
-  else if (!isLink) event.preventDefault();
+  if (isSearching || leadToBox()) {
+    if (!isLink) event.preventDefault();
+    return;
+  }
+  const { activeElement } = document;
+  if (activeElement && isInText()) lastDeed.left = new WeakRef(activeElement);
+  lastDeed.pressed = control && new WeakRef(control);
 }
 
 document.addEventListener("focusin", ({ target }) => {

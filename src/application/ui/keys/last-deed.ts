@@ -2,6 +2,8 @@
 export const lastDeed = {
   /** What a mouse has pressed, and has left the focus at, since no message box was in reach then. */
   pressed: null as WeakRef<Element> | null,
+  /** The text field that a mouse has taken the focus from last. */
+  left: null as WeakRef<Element> | null,
   /** A button of the mouse is down: perhaps it marks words, or drags. */
   isPressing: false,
   /** By a finger, for which the focus in a text field opens a keyboard over half of the screen. */
