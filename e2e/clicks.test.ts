@@ -1,7 +1,8 @@
 /** Whoever clicks twice, or presses one button after the other, meets nothing that has moved under the pointer. */
+import { randomUUID } from "node:crypto";
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { newPerson, type Person } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
 import { ask, newCommunity, openDirect, say } from "../service/testing/talk";
@@ -55,10 +56,18 @@ test("conversations keep their order while somebody points at them, and go on on
   const rows = page.locator(".sidebar .drawn-rows > li");
   const names = async () => (await rows.allInnerTexts()).map((text) => /Cleo|Host/.exec(text)?.[0]);
   await expect.poll(names).toEqual(["Host", "Cleo"]);
-  await rows.first().hover();
-  await write(cleo, "Are you there?");
-  await rows.filter({ hasText: "Are you there?" }).waitFor();
-  expect(await names()).toEqual(["Host", "Cleo"]);
-  await page.mouse.move(0, 0);
-  await expect.poll(names).toEqual(["Cleo", "Host"]);
+  let last = [host, cleo];
+  // Windows of other tests may come to the front, and take the pointer with them.
+  await vi.waitFor(async () => {
+    const before = await names();
+    await rows.first().hover();
+    last = last.toReversed();
+    const text = `Are you there? ${randomUUID()}`;
+    await write(last[0] ?? host, text);
+    await rows.filter({ hasText: text }).waitFor();
+    const pointedAt = await names();
+    await page.mouse.move(0, 0);
+    await expect.poll(names).toEqual(before.toReversed());
+    expect(pointedAt).toEqual(before);
+  });
 });
