@@ -99,7 +99,7 @@ export function conversationsWithMentions(state: AppState, workspace: string | n
   if (workspace !== null) return [];
   return conversationsWhere(
     state,
-    (conversation) => isOpenPlace(conversation) && (state.local[conversation.id]?.mentions ?? 0) > 0,
+    (conversation) => (state.local[conversation.id]?.mentions ?? 0) > 0 && isOpenPlace(conversation),
   );
 }
 
@@ -123,7 +123,7 @@ export function countUnreadDirectConversations(state: AppState): number {
 
 export function totalMentions({ local, conversations }: AppState): number {
   return Object.values(local).reduce(
-    (sum, { id, mentions }) => sum + (isOpenPlace(conversations[id]) ? mentions : 0),
+    (sum, { id, mentions }) => (mentions > 0 && isOpenPlace(conversations[id]) ? sum + mentions : sum),
     0,
   );
 }
