@@ -8,7 +8,7 @@ import {
   addBotReply,
   addNotice,
   applyCallRecord,
-  applyPresence,
+  applyPresences,
   applyTyping,
   mergeUserRecord,
   removeBotReply,
@@ -59,7 +59,7 @@ test.each<[string, (state: AppState) => AppState]>([
   ],
   ["a message that is shown already", (state) => showMessage(state, first)],
   ["the end of typing that nobody saw", (state) => applyTyping(state, "c1", "anna", false, 0)],
-  ["the presence of a stranger", (state) => applyPresence(state, "stranger", true)],
+  ["the presence of a stranger", (state) => applyPresences(state, [{ userId: "stranger", online: true }])],
   ["a community that is gone", (state) => removeCommunity(state, "gone")],
   ["the end of an unknown call", (state) => applyCallRecord(state, { ...call, state: "ENDED" })],
   ["a bot's answer that is gone", (state) => removeBotReply(state, "c1", "gone")],
@@ -76,11 +76,15 @@ test("typing runs out by itself or is taken back", () => {
 
 test("a presence without a known name follows the flag", () => {
   const state = { ...INITIAL_APP_STATE, users: { anna } };
-  expect(applyPresence(state, "anna", true, "dnd").users.anna).toMatchObject({
-    online: true,
-    presence: "dnd",
-  });
-  expect(applyPresence(state, "anna", false, "away").users.anna).toMatchObject({ presence: "offline" });
+  expect(applyPresences(state, [{ userId: "anna", online: true, presence: "dnd" }]).users.anna).toMatchObject(
+    {
+      online: true,
+      presence: "dnd",
+    },
+  );
+  expect(
+    applyPresences(state, [{ userId: "anna", online: false, presence: "away" }]).users.anna,
+  ).toMatchObject({ presence: "offline" });
 });
 
 test("a community goes with its conversations and their calls, and a call when it has ended", () => {

@@ -81,15 +81,6 @@ export function applyTyping(
   return { ...state, typing: { ...state.typing, [conversationId]: next } };
 }
 
-export function applyPresence(
-  state: AppState,
-  userId: string,
-  online: boolean,
-  presence?: unknown,
-): AppState {
-  return applyPresences(state, [{ userId, online, presence }]);
-}
-
 interface ToldPresence {
   userId: string;
   online: boolean;

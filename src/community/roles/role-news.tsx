@@ -2,7 +2,7 @@
 import type { CapabilityEntry } from "../../../contract/communities/role-records";
 import { entryOf } from "../../../contract/reading/entry-of";
 import type { Draft } from "../../application/ui/settings/use-draft";
-import "./role-news.css";
+import "../../application/ui/settings/draft-question.css";
 
 const NAMES: Readonly<Record<string, string>> = {
   name: "Role name",
@@ -34,7 +34,7 @@ export function RoleNews<Value extends Fields>(props: RoleNewsProps<Value>) {
   if (fields.length === 0) return null;
   return (
     <div
-      className={isAsked ? "banner warning role-news" : "banner role-news"}
+      className={isAsked ? "banner warning draft-question" : "banner draft-question"}
       role={isAsked ? "alert" : "status"}
     >
       <p>

@@ -5,7 +5,7 @@ import type { Collectible } from "../../../contract/people/collectible-records";
 import type { ProfileStyle } from "../../../contract/people/people-records";
 import { DEFAULT_PROFILE_STYLE } from "../../../contract/people/profile-style";
 import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
-import { applyPresence } from "../../application/state/state-changes";
+import { applyPresences } from "../../application/state/state-changes";
 import { knownUsers, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import { StyledAvatar, UserAvatar } from "./user-avatar";
@@ -171,7 +171,11 @@ it("draws somebody's name and face again only when their own look changes", asyn
   ));
   const engine = await renderSignedIn(rows, { state: { users } });
   drawn.length = 0;
-  act(() => engine.state.update((state) => applyPresence(state, "ada", true, "idle")));
+  act(() =>
+    engine.state.update((state) =>
+      applyPresences(state, [{ userId: "ada", online: true, presence: "idle" }]),
+    ),
+  );
   expect(drawn).toEqual([]);
   const painted = { ...ada, profileStyle: style({ nameColors: ["#ff0000"] }) };
   act(() => engine.state.update((state) => ({ ...state, users: { ...state.users, ada: painted } })));

@@ -20,8 +20,8 @@ interface Deed {
 /** What never comes gets no words, nor does what comes much later. */
 const PATIENCE_MS = 3000;
 
-/** Those that are still being loaded, each with how to know it. */
-const awaited = new Map<symbol, IsThere>();
+/** What is still being loaded. */
+const awaited = new Set<symbol>();
 /** Of what came last. */
 let isThere: IsThere | null = null;
 let deeds: Deed[] = [];
@@ -96,7 +96,7 @@ export function Coming({ isThere = isAbove, onCancel }: ComingProps): null {
 /** What is typed waits until the returned function was called, and something has taken the focus. */
 export function holdTyping(isItThere: IsThere): () => void {
   const coming = Symbol();
-  awaited.set(coming, isItThere);
+  awaited.add(coming);
   clearTimeout(ending);
   waitInField();
   return () => {

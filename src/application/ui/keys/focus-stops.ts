@@ -52,3 +52,7 @@ export function takesText(element: Element): boolean {
   if (element instanceof HTMLInputElement) return !NO_TEXT.includes(element.type);
   return element.matches("option, iframe") || isEditableTarget(element);
 }
+
+export function isInText(): boolean {
+  return document.activeElement !== null && takesText(document.activeElement);
+}

@@ -13,7 +13,7 @@ import {
   redoThere,
   waitInField,
 } from "./coming";
-import { takesText } from "./focus-stops";
+import { isInText, takesText } from "./focus-stops";
 import { isLeftByMouse, lastDeed } from "./last-deed";
 import { hold, noteLoss, stayAt } from "./lost-focus";
 import { chooseBox, leadToBox, settle, settleSoon, waitForBox, whoGetsNow } from "./message-boxes";
@@ -31,8 +31,6 @@ export function isWriting(event: KeyboardEvent): boolean {
   if (ctrlKey !== metaKey && !altKey && code === "KeyV") return true;
   return !isChord(event) && ([...key].length === 1 || key === "Dead" || key === "Process");
 }
-
-const isInText = () => document.activeElement !== null && takesText(document.activeElement);
 
 const drop = (event: Event) => {
   event.preventDefault();

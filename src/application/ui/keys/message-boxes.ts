@@ -4,7 +4,7 @@ import { wasLedAway } from "../../navigation/leaving";
 import { isSettingsSection, navigateTo, onRouteChange, parseRoute } from "../../navigation/routes";
 import { callOffTyping, dropTyped, holdTyping, isComing, isComposingAhead, isFocusFree } from "./coming";
 import { dialogFocusStack, openMenus } from "./focus";
-import { takesText } from "./focus-stops";
+import { isInText } from "./focus-stops";
 import { isLeftByMouse, lastDeed } from "./last-deed";
 import { goOnFromLost } from "./lost-focus";
 import { isSame, type Place, whoGets } from "./who-gets";
@@ -70,8 +70,6 @@ export function whoGetsNow() {
     isNew: lastDeed.hasMoved && performance.now() - cameAt < NEW_MS,
   });
 }
-
-const isInText = () => document.activeElement !== null && takesText(document.activeElement);
 
 /** Whether there is a message box that is meant, and has the focus now. */
 export function leadToBox(): boolean {
