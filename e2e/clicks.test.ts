@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { newPerson, type Person } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
-import { ask, newCommunity, openDirect, say } from "../service/testing/talk";
+import { ask, newCommunity, newRole, openDirect, say } from "../service/testing/talk";
 import { follow, press, signUpIn } from "./sign-up";
 import { appForFile } from "./start-app";
 
@@ -18,7 +18,7 @@ const { page } = await appForFile({
   prepare: (profile) =>
     writeFile(join(profile, "device-permissions.json"), JSON.stringify({ microphone: true })),
 });
-await signUpIn(page, service, community, "Ada");
+await signUpIn(page, service, community, "Ada", "ADMIN");
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 
@@ -70,4 +70,41 @@ test("conversations keep their order while somebody points at them, and go on on
     await expect.poll(names).toEqual(before.toReversed());
     expect(pointedAt).toEqual(before);
   });
+});
+
+test("a click beside a menu closes it as soon as it is open", async () => {
+  await page.locator(".rail").getByRole("button", { name: "Makers" }).click();
+  const menu = page.getByRole("menu");
+  // Windows of other tests may come to the front, and take the pointer with them.
+  await vi.waitFor(async () => {
+    await page.getByRole("link", { name: "Channel general" }).hover();
+    // Whoever points at something for a while has seen it.
+    await page.waitForTimeout(1000);
+    await page.mouse.down({ button: "right" });
+    await page.mouse.up({ button: "right" });
+    await menu.waitFor({ timeout: 1000 });
+  });
+  // By now the browser has told what lies under the pointer.
+  await page.waitForTimeout(100);
+  await page.mouse.click(800, 300);
+  await menu.waitFor({ state: "detached", timeout: 5000 });
+});
+
+test("a dialog that grows by what others do leaves in place what somebody points at", async () => {
+  const role = await newRole(service, community, "Friends", []);
+  await follow(page, "/workspace/roles");
+  await press(page, "People with Friends");
+  const dialog = page.getByRole("dialog", { name: "People with Friends" });
+  const row = dialog.getByRole("option").filter({ hasText: "Ada" });
+  await row.waitFor();
+  // What has just opened may still grow.
+  await page.waitForTimeout(1000);
+  await row.hover();
+  const place = async () => (await row.boundingBox())?.y;
+  const before = await place();
+  const { height: low = 0 } = (await dialog.boundingBox()) ?? {};
+  const { users } = await ask(service, host, "GET /v1/users/search?q=cleo");
+  await ask(service, host, `PUT /v1/roles/${role.id}/members/${users[0].id}`, {});
+  await expect.poll(async () => ((await dialog.boundingBox())?.height ?? 0) > low).toBe(true);
+  expect(await place()).toBe(before);
 });

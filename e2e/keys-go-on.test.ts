@@ -2,12 +2,13 @@
 import { expect, test } from "vitest";
 import { newPerson } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
-import { newCommunity } from "../service/testing/talk";
+import { newCommunity, say } from "../service/testing/talk";
 import { follow, signUpIn } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const service = await serviceForFile();
-const community = await newCommunity(service, await newPerson(service, "Host"));
+const host = await newPerson(service, "Host");
+const community = await newCommunity(service, host);
 const { page } = await appForFile({ service });
 await signUpIn(page, service, community, "Ada", "ADMIN");
 
@@ -61,4 +62,30 @@ test("through what goes away with its work", async () => {
   await page.keyboard.press("Tab");
   await enter();
   await isHeld("New bot");
+});
+
+test("through a choice that is saved at once", async () => {
+  await open("/settings/security");
+  const choice = page.getByRole("combobox", { name: "Who can message you directly" });
+  await choice.click();
+  await page.getByRole("option").filter({ visible: true }).last().click();
+  await expect.poll(() => choice.evaluate((found) => found === document.activeElement)).toBe(true);
+});
+
+test("back to the message that a dialog was about", async () => {
+  const general = community.channels.general ?? "";
+  await say(service, host, general, "Who waters the plants?");
+  await open(`/home/c/${general}`);
+  const message = page.getByRole("article").filter({ hasText: "Who waters the plants?" });
+  await message.waitFor();
+  await page.getByRole("log", { name: "Messages" }).press("ArrowUp");
+  await message.and(page.locator(":focus")).waitFor();
+  // Its tools are there only as long as it has the focus.
+  await message.getByRole("button", { name: "More actions" }).press("Shift");
+  await enter();
+  await page.getByRole("menuitem", { name: "Forward…" }).press("Shift");
+  await enter();
+  await page.getByRole("dialog").waitFor();
+  await page.keyboard.press("Escape");
+  await message.and(page.locator(":focus")).waitFor();
 });

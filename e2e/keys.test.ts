@@ -1,4 +1,5 @@
 /** On a slow service: what somebody types goes where they have just gone, and to nobody else. */
+import type { Locator } from "playwright-core";
 import { beforeAll, expect, test, vi } from "vitest";
 import { newPerson } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
@@ -19,6 +20,7 @@ const question = page.getByRole("article").filter({ hasText: QUESTION }).first()
 let root = "";
 
 beforeAll(async () => {
+  for (let number = 1; number <= 60; number++) await say(service, ben, general, `Line ${number}`);
   root = await say(service, ben, general, QUESTION);
   await signUpIn(page, service, community, "Ada");
   await page.getByRole("link", { name: "Channel general" }).click();
@@ -74,14 +76,70 @@ test("a reply is for its thread, however that was opened and whatever key comes 
   }
 });
 
-test("who writes in a thread goes on with it after a click in its channel", async () => {
-  await pressTool("Reply in thread");
-  await reply.fill("Half a ");
-  await pressTool("React 👍");
-  await page.keyboard.type("sentence");
-  expect(await reply.inputValue()).toBe("Half a sentence");
+test("a space presses and scrolls each time, and is no text", async () => {
+  const log = page.getByRole("log", { name: "Messages" });
+  const mute = page.getByRole("button", { name: /^(Mute|Unmute)$/ }).first();
+  const deeds: [Locator, () => Promise<unknown>][] = [
+    [mute, () => mute.getAttribute("aria-label")],
+    [log, () => log.evaluate(({ scrollTop }) => scrollTop)],
+  ];
+  await log.evaluate((element) => element.scrollTo(0, 0));
+  for (const [control, state] of deeds) {
+    await control.focus();
+    for (const time of ["first", "second"]) {
+      const before = await state();
+      await page.keyboard.press("Space");
+      await expect.poll(async () => [time, await state()]).not.toEqual([time, before]);
+      // Sooner, another press would be the second of a double one.
+      await page.waitForTimeout(600);
+    }
+  }
   expect(await box.inputValue()).toBe("");
-  await reply.fill("");
+});
+
+test("whoever has clicked into the messages writes in the box, and still scrolls and marks there", async () => {
+  const log = page.getByRole("log", { name: "Messages" });
+  const line = (number: number) => page.getByText(`Line ${number}`, { exact: true });
+  await line(50).click();
+  await box.and(page.locator(":focus")).waitFor();
+  await line(52).click({ modifiers: ["Shift"] });
+  expect(await page.evaluate(() => String(getSelection()))).toContain("Line 51");
+  await line(52).click();
+  await box.and(page.locator(":focus")).waitFor();
+  const place = await log.evaluate(({ scrollTop }) => scrollTop);
+  await page.keyboard.press("PageUp");
+  await expect.poll(() => log.evaluate(({ scrollTop }) => scrollTop)).toBeLessThan(place);
+  await page.keyboard.type("Me");
+  expect(await box.inputValue()).toBe("Me");
+  await box.fill("");
+});
+
+test("beside a thread, a click leads to its box, and only one into the channel's leads back", async () => {
+  await pressTool("React 👍");
+  await pressTool("Reply in thread");
+  await reply.waitFor();
+  const panel = page.getByRole("complementary", { name: "Thread" });
+  const inThread = () => panel.getByText(QUESTION).click();
+  const follows = panel.getByRole("button", { name: "Follow", exact: true });
+  const roads: [string, from: Locator, half: string, click: () => Promise<unknown>, meant: Locator][] = [
+    ["a message of the thread", box, "", inThread, reply],
+    ["a reaction in the thread", box, "", () => panel.getByRole("button", { name: /^👍 1/ }).click(), reply],
+    ["a button of the thread", box, "", () => follows.click(), reply],
+    ["the way to the thread that is open", box, "", () => pressTool("Reply in thread"), reply],
+    ["a half-written message to all", box, "Half ", inThread, box],
+    ["a message of the channel", reply, "", () => page.getByRole("main").getByText(QUESTION).click(), reply],
+    ["a tool in the channel", reply, "", () => pressTool("React ❤️"), reply],
+  ];
+  for (const [name, from, half, click, meant] of roads) {
+    await from.click();
+    await page.keyboard.type(half);
+    await click();
+    await page.keyboard.type("Me");
+    const other = meant === box ? reply : box;
+    await expect.poll(() => meant.inputValue(), { message: name }).toBe(`${half}Me`);
+    expect([name, await other.inputValue()]).toEqual([name, ""]);
+    await meant.fill("");
+  }
   await press(page, "Close panel");
 });
 

@@ -112,7 +112,8 @@ test("the keys reach every row, go on after one is removed, and Tab leaves the l
   expect(
     await page.evaluate(() => document.activeElement?.closest("[data-row]")?.getAttribute("data-row")),
   ).toBe("5002");
-  await press("Tab");
+  // Whoever takes out one row after the other goes on with that.
+  expect(await focused(page)).toBe("Remove");
   await press("Tab");
   expect(await focused(page)).toBe("After the list");
 });

@@ -69,6 +69,11 @@ const openAndEscape =
 const CLICKS: Clicks = {
   "the open channel": () => page.getByRole("link", { name: "Channel general" }).click(),
   "a heading of the sidebar": () => button("Information").click(),
+  "a row's menu, and Escape": openAndEscape(
+    () => page.getByRole("link", { name: "Channel general" }).click({ button: "right" }),
+    menu,
+  ),
+  "the words of a message": () => question.getByText(QUESTION).click(),
   mute: () => button("Mute").click(),
   unmute: () => button("Unmute").click(),
   deafen: () => button("Deafen").click(),

@@ -21,7 +21,7 @@ import {
 } from "../application/navigation/routes";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { isEditableTarget } from "../application/ui/keys/focus-stops";
-import { focusScreen } from "../application/ui/keys/lost-focus";
+import { focusScreen } from "../application/ui/keys/held-focus";
 import { isWrittenAt } from "../conversation/composer/writing";
 import { GUIDE_CHANGED, markGuideTasksDone } from "../discovery/guide/guide-ticks";
 

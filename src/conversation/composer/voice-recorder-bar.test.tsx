@@ -1,4 +1,6 @@
 import { act, cleanup, fireEvent, screen } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
+import { useState } from "react";
 import { expect, it, vi } from "vitest";
 import { onDesktopSettings } from "../../application/navigation/desktop-settings";
 import { isPageHeld } from "../../application/navigation/page-hold";
@@ -39,6 +41,22 @@ interface BarProps {
 
 function Bar({ onSend = async () => true, onClose = () => {} }: BarProps) {
   return <VoiceRecorderBar {...useVoiceDraft("c1")} onSend={onSend} onClose={onClose} />;
+}
+
+/** The bar takes the place of what was pressed for it. */
+function Composer() {
+  const [isRecording, setRecording] = useState(false);
+  return (
+    <main>
+      {isRecording ? (
+        <Bar />
+      ) : (
+        <button type="button" onClick={() => setRecording(true)}>
+          Record
+        </button>
+      )}
+    </main>
+  );
 }
 
 const SPOKEN = { blob: new Blob(["la"]), mime: "audio/webm", durationMs: 3000 };
@@ -104,10 +122,16 @@ it("stops at the next key, and doesn't throw away what was said", async () => {
     begin = resolve;
   });
   vi.spyOn(microphone, "start").mockReturnValueOnce(begun);
-  await renderSignedIn(<Bar />, await makeEngine());
-  (await button("Cancel recording")).focus();
-  begin();
+  vi.spyOn(Element.prototype, "getClientRects").mockReturnValue([{}] as unknown as DOMRectList);
+  await renderSignedIn(<Composer />, await makeEngine());
+  (await button("Record")).focus();
+  await userEvent.keyboard("{Enter}");
+  // Browsers tell of a focus that is lost.
+  document.body.dispatchEvent(new FocusEvent("focusout", { bubbles: true }));
   await vi.waitFor(async () => expect(document.activeElement).toBe(await button("Stop")));
+  begin();
+  await screen.findByText("0:03 / 10:00");
+  expect(document.activeElement).toBe(await button("Stop"));
 });
 
 it("leads to where a refused microphone is allowed again", async () => {

@@ -15,15 +15,6 @@ const CLOCK_TICK = 250;
 
 type Phase = { kind: "starting" | "recording" } | { kind: "error"; text: string; isRefused?: boolean };
 
-/**
- * In place of the button that was pressed before it, and is gone. Its neighbour may have got the focus until then, where the
- * next key would throw the recording away. Who writes elsewhere goes on there.
- */
-function takeFocus(button: HTMLButtonElement | null): void {
-  const { activeElement, body } = document;
-  if (activeElement === body || button?.parentElement?.contains(activeElement)) button?.focus();
-}
-
 interface VoiceRecorderBarProps extends VoiceDraftPlace {
   /** Answers whether it went out. */
   onSend: (recording: VoiceRecording) => Promise<boolean>;
@@ -42,7 +33,7 @@ function RecordingBar({ keep, onClose }: VoiceRecorderBarProps) {
       <div className="voice-recorder-bar">
         <p role="alert">{phase.text}</p>
         {phase.isRefused && <DesktopSettingsButton part="permissions" />}
-        <button ref={takeFocus} type="button" className="button secondary small" onClick={onClose}>
+        <button type="button" className="button secondary small" data-autofocus onClick={onClose}>
           Close
         </button>
       </div>
@@ -69,12 +60,11 @@ function RecordingBar({ keep, onClose }: VoiceRecorderBarProps) {
         {isStarting ? " Starting…" : <time>{clock}</time>}
       </p>
       <button
-        // A new element once it can take the focus.
-        key={phase.kind}
-        ref={takeFocus}
         type="button"
         className="button secondary small"
-        disabled={isStarting}
+        data-autofocus
+        // Not "disabled": its neighbour would get the focus, where the next key throws the recording away.
+        aria-disabled={isStarting || undefined}
         onClick={stop}
       >
         <Square size={14} aria-hidden />
@@ -167,9 +157,9 @@ function HeardBar({ recording, isSending, keep, onSend, onClose }: HeardBarProps
   return (
     <RecordedBar recording={recording} isSending={isSending} onDelete={close}>
       <button
-        ref={takeFocus}
         type="button"
         className="icon-button go"
+        data-autofocus
         aria-label="Send voice message"
         disabled={isSending}
         onClick={() => void send()}

@@ -5,6 +5,7 @@ import { editMessage, maySaveEdit } from "../../application/engine/messages/own-
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { WordsField, WordsFieldNote } from "../../application/ui/forms/words-field";
+import { useFocusReturn } from "../../application/ui/keys/focus";
 import { DraftQuestion } from "../../application/ui/settings/draft-question";
 import { CharacterMeter } from "../composer/character-meter";
 import { UnsentWords } from "../composer/closed-composer";
@@ -23,6 +24,7 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
   const { edit } = useMessagePlace();
   const form = useRef<HTMLFormElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
+  useFocusReturn(form);
   useStrayWords(field, { conversationId: null, threadRoot: message.id });
   const [{ from, text }, setEdit] = useState<Edit>(() => {
     const left = unfinishedEdits(engine).get(message.id);
@@ -45,14 +47,9 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
     unfinishedEdits(engine).set(message.id, { text: chosen, message, isSaved: false });
     field.current?.focus();
   };
-  const close = () => {
-    // The keys go on where the field was.
-    form.current?.closest<HTMLElement>(".message-row")?.focus({ preventScroll: true });
-    edit(null);
-  };
   const cancel = () => {
     unfinishedEdits(engine).delete(message.id);
-    close();
+    edit(null);
   };
   const save = (event?: FormEvent) => {
     event?.preventDefault();
@@ -62,7 +59,7 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
     if (!maySaveEdit(engine, message)) return;
     keep(text, true);
     void editMessage(engine, message, text);
-    close();
+    edit(null);
   };
   const pressKey = (event: KeyboardEvent) => {
     if (event.key === "Escape") {

@@ -1,7 +1,6 @@
 /** What opens for one message of a timeline: its menu, the emoji to react with, and dialogs. */
 import { type ComponentType, useCallback, useState } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { isWrittenBelow } from "../../application/ui/menus/menu-behaviour";
 import type { MessageDialogProps } from "../message-dialogs/message-dialog";
 import { type MenuRequest, MessageMenu } from "../message-menu/message-menu";
 import { ReactionPicker } from "./reactions/reaction-picker";
@@ -21,11 +20,7 @@ export function useMessageOverlays() {
   const [picker, setPicker] = useState<(Opened & { anchor: HTMLElement }) | null>(null);
   const [dialog, setDialog] = useState<OpenedDialog | null>(null);
 
-  const openDialog = ({ message, row }: Opened, Dialog: OpenedDialog["Dialog"]) => {
-    // The dialog gives the focus back to where it found it, and the tools beside the message are gone by then.
-    if (!isWrittenBelow()) row.focus({ preventScroll: true });
-    setDialog({ message, Dialog });
-  };
+  const openDialog = ({ message }: Opened, Dialog: OpenedDialog["Dialog"]) => setDialog({ message, Dialog });
   const pickReaction = useCallback((message: LocalMessage, anchor: HTMLElement) => {
     const row = anchor.closest<HTMLElement>(".message-row");
     // The button may stand in tools that go away when the pointer does; the picker hangs on the message then.

@@ -3,7 +3,6 @@ import { Check, CheckCheck, CircleAlert, Clock, type LucideIcon, TriangleAlert }
 import { retryMessage } from "../../application/engine/messages/compose";
 import type { LocalMessage, MessageStatus as Status } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
-import { focusMessage } from "./focus-message";
 import { useMessagePlace } from "./message-place";
 
 const MARKS: Readonly<Partial<Record<Status, { icon: LucideIcon; label: string }>>> = {
@@ -42,14 +41,7 @@ export function MessageProblem({ message }: { message: LocalMessage }) {
       <p className="message-problem">
         <CircleAlert size={14} aria-hidden />
         <span>{errorText || "Not sent"} ·</span>
-        <button
-          type="button"
-          className="link-button"
-          onClick={(event) => {
-            focusMessage(event);
-            void retryMessage(engine, id);
-          }}
-        >
+        <button type="button" className="link-button" onClick={() => void retryMessage(engine, id)}>
           Retry
         </button>
       </p>

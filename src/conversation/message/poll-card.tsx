@@ -22,7 +22,6 @@ import { moveThroughRadios } from "../../application/ui/forms/radio-keys";
 import { Switch } from "../../application/ui/forms/switch";
 import { getDateFormatters } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
-import { focusMessage } from "./focus-message";
 import { useMessagePlace } from "./message-place";
 import { PollVotesDialog } from "./poll-votes-dialog";
 import "./poll-card.css";
@@ -103,27 +102,12 @@ export function PollCard({ message, poll }: PollCardProps) {
       <div className="poll-card-foot">
         <TimeLeft poll={poll} isClosed={isClosed} now={now} />
         {mayVote && chosen.length > 0 && (
-          <button
-            type="button"
-            className="link-button"
-            aria-disabled={voting.busy}
-            onClick={(event) => {
-              focusMessage(event);
-              remove();
-            }}
-          >
+          <button type="button" className="link-button" aria-disabled={voting.busy} onClick={remove}>
             Remove my vote
           </button>
         )}
         {message.outgoing && rights.post && !isClosed && (
-          <button
-            type="button"
-            className="link-button"
-            onClick={(event) => {
-              focusMessage(event);
-              setAsking(true);
-            }}
-          >
+          <button type="button" className="link-button" onClick={() => setAsking(true)}>
             Close poll
           </button>
         )}

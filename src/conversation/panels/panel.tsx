@@ -4,8 +4,8 @@
  */
 import { ArrowLeft, X } from "lucide-react";
 import { type ReactNode, useRef } from "react";
+import { useFocusReturn } from "../../application/ui/keys/focus";
 import { useMediaQuery } from "../../application/ui/media-query";
-import { useFocusReturn } from "./use-focus-return";
 import "./panel.css";
 
 /** As in the stylesheet: the conversation isn't there then, and the panel is what the page is about. */

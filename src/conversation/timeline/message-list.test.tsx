@@ -370,18 +370,6 @@ test("a message that somebody is led to takes the focus, but not from words that
   await waitFor(() => expect(document.activeElement).toBe(rowOf("1")));
 });
 
-test("the focus comes back to the message when a dialog about it closes", async () => {
-  await show([makeMessage("1", 1)]);
-  const user = userEvent.setup();
-  act(() => rowOf("1").focus());
-  await user.click(screen.getByRole("button", { name: "More actions" }));
-  await user.click(screen.getByRole("menuitem", { name: "Forward…" }));
-  await screen.findByRole("dialog");
-  await user.keyboard("{Escape}");
-  expect(screen.queryByRole("dialog")).toBeNull();
-  expect(document.activeElement).toBe(rowOf("1"));
-});
-
 test("a dialog that finishes after it was closed leaves the one that is open by then", async () => {
   let finish = () => {};
   const copied = new Promise<void>((resolve) => {

@@ -10,7 +10,6 @@ import { AnchoredMenu, useMenuAnchor } from "../../application/ui/menus/menu";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { accentTintStyle, computeAccentStyle } from "../../community/look/accent";
 import { useText } from "../../i18n/text";
-import { useKeptFocus } from "../lists/kept-focus";
 import { useCommunityMenu } from "../menus/community-menu";
 import { useShownRoute } from "../shown-route";
 import { ChannelPanel } from "./community/channel-panel";
@@ -205,7 +204,6 @@ interface ScrolledListProps {
 /** Comes back to where it was scrolled, for each place of its own. */
 function ScrolledList({ place, top, isLoading, onMenu, children }: ScrolledListProps) {
   const list = useRef<HTMLDivElement>(null);
-  useKeptFocus(list);
   useLayoutEffect(() => {
     if (list.current && !isLoading) list.current.scrollTop = scrollPositionOf(place);
   }, [place, isLoading]);

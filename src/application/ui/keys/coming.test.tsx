@@ -1,5 +1,6 @@
 import { screen, waitFor } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
+import { type ComponentType, useState } from "react";
 import { beforeEach, expect, test, vi } from "vitest";
 import { renderSignedIn } from "../../../testing/signed-in";
 import { ModalDialog } from "../dialogs/dialog";
@@ -26,18 +27,23 @@ function Finder({ onClose }: { onClose: () => void }) {
   );
 }
 
+function Page({ Dialog }: { Dialog: ComponentType<{ onClose: () => void }> }) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <textarea aria-label="Message" onKeyDown={({ key }) => key === "F2" && setOpen(true)} />
+      {isOpen && <Dialog onClose={() => {}} />}
+    </>
+  );
+}
+
 test("what is typed until a dialog is there and beyond stands in its field, in order, and not in the message box", async () => {
   let load = (_: { default: typeof Finder }) => {};
   const Dialog = lazyDialog(() => new Promise<{ default: typeof Finder }>((resolve) => (load = resolve)));
-  await renderSignedIn(
-    <>
-      <textarea aria-label="Message" />
-      <Dialog onClose={() => {}} />
-    </>,
-  );
+  await renderSignedIn(<Page Dialog={Dialog} />);
   const message = screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Message" });
   message.focus();
-  await userEvent.keyboard("gals{Backspace}");
+  await userEvent.keyboard("{F2}gals{Backspace}");
   load({ default: Finder });
   await screen.findByRole("dialog");
   await userEvent.keyboard("axy{Enter}", { delay: null });

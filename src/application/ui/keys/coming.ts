@@ -6,6 +6,7 @@ import { useLayoutEffect } from "react";
 import { flushSync } from "react-dom";
 import { useKeyDown } from "../use-key-down";
 import { isEditableTarget, stopsIn } from "./focus-stops";
+import { afterDrawing, leaveWaitingField, waitingField } from "./held-focus";
 import { lastDeed } from "./last-deed";
 
 /** Whether the focus is where the words belong. */
@@ -29,44 +30,16 @@ let ending: ReturnType<typeof setTimeout> | undefined;
 let isRedoing = false;
 /** A word is being put together: it would break if the field lost the focus now. */
 let isComposing = false;
-/** Finds what had the focus, as long as it is there. */
-type FocusPlace = () => Element | null;
 
-/** What had the focus before. */
-let before: FocusPlace = () => null;
+waitingField.className = "visually-hidden";
+waitingField.ariaLabel = "Loading…";
+waitingField.tabIndex = -1;
 
-const field = document.createElement("textarea");
-field.className = "visually-hidden";
-field.ariaLabel = "Loading…";
-field.tabIndex = -1;
-
-export const isWaitingField = (element: EventTarget | null) => element === field;
+const isWaiting = () => document.activeElement === waitingField;
 
 /** The first letter there may still be meant for something else than a text. */
 export function isUnwritten(element: EventTarget | null): boolean {
-  return isWaitingField(element) && deeds.length === 0 && field.value === "";
-}
-
-/** What has the focus, or had it before something was waited for. */
-export function focusedBefore(focused: EventTarget | null = document.activeElement): Element | null {
-  if (isWaitingField(focused)) return before();
-  return focused instanceof Element ? focused : null;
-}
-
-/** To come back to it later. The tools of a message go when its row loses the focus, and then that is meant. */
-export function rememberFocus(): FocusPlace {
-  const { activeElement } = document;
-  if (isWaitingField(activeElement)) return before;
-  const places = [activeElement, activeElement?.parentElement?.closest("[tabindex]")]
-    .filter((element) => element != null)
-    .map((element) => new WeakRef(element));
-  return () => places.map((place) => place.deref()).find((element) => element?.isConnected) ?? null;
-}
-
-/** Whether nothing has the focus that anybody has chosen. */
-export function isFocusFree(): boolean {
-  const { activeElement, body } = document;
-  return !activeElement || activeElement === body || isWaitingField(activeElement);
+  return element === waitingField && deeds.length === 0 && waitingField.value === "";
 }
 
 export function isComing(): boolean {
@@ -106,17 +79,15 @@ export function holdTyping(isItThere: IsThere): () => void {
     clearTimeout(ending);
     ending = setTimeout(giveUp, PATIENCE_MS);
     redoThere();
-    requestAnimationFrame(() => setTimeout(leaveField));
+    afterDrawing(leaveField);
   };
 }
 
 /** What has the focus now gets it back if nothing comes. */
-export function waitInField(): void {
-  const { activeElement } = document;
-  if (isWaitingField(activeElement) || lastDeed.isByFinger) return;
-  before = rememberFocus();
-  document.body.append(field);
-  field.focus({ preventScroll: true });
+function waitInField(): void {
+  if (isWaiting() || lastDeed.isByFinger) return;
+  document.body.append(waitingField);
+  waitingField.focus({ preventScroll: true });
 }
 
 export function isComposingAhead(): boolean {
@@ -130,16 +101,9 @@ function giveUp(): void {
 
 /** Nothing has taken the focus. */
 function leaveField(): void {
-  if (!isComing() && !isComposing && isWaitingField(document.activeElement)) giveBack();
-}
-
-function giveBack(): void {
+  if (isComing() || isComposing || !isWaiting()) return;
   keepWords();
-  // Another place has another message box.
-  const element = focusedBefore();
-  const isOld = lastDeed.hasMoved && isEditableTarget(element);
-  if (element instanceof HTMLElement && !isOld) element.focus({ preventScroll: true });
-  else field.blur();
+  leaveWaitingField();
 }
 
 /** The person writes elsewhere. */
@@ -148,19 +112,19 @@ export function dropTyped(): void {
   awaited.clear();
   isThere = null;
   deeds = [];
-  field.value = "";
+  waitingField.value = "";
 }
 
 /** What was asked for isn't wanted any more, nor is what was typed for it. */
 export function callOffTyping(): void {
   dropTyped();
-  field.blur();
+  waitingField.blur();
 }
 
 function keepWords(): void {
-  const { value } = field;
+  const { value } = waitingField;
   if (value) deeds.push({ redo: () => document.execCommand("insertText", false, value) });
-  field.value = "";
+  waitingField.value = "";
 }
 
 /** As soon as something has the focus, and before the next key: what was typed first stands first. */
@@ -196,7 +160,7 @@ function redo(): void {
   }
 }
 
-const isWritable: IsThere = (focused) => !isWaitingField(focused) && isEditableTarget(focused);
+const isWritable: IsThere = (focused) => focused !== waitingField && isEditableTarget(focused);
 
 /** Keys that do something between two words. */
 const COMMANDS: Readonly<Record<string, Deed>> = {
@@ -207,12 +171,12 @@ const COMMANDS: Readonly<Record<string, Deed>> = {
 /** Whether the key waits with the words. */
 export function isKept({ key, shiftKey }: KeyboardEvent): boolean {
   const command = COMMANDS[key];
-  if (!command || shiftKey || !isWaitingField(document.activeElement)) return false;
+  if (!command || shiftKey || !isWaiting()) return false;
   keepWords();
   // Without words an Enter is only the end of the one that has opened this, and Tab leads away.
   if (deeds.length > 0) deeds.push(command);
   else if (key === "Tab") {
-    giveBack();
+    leaveWaitingField();
     return false;
   }
   return true;
@@ -238,7 +202,7 @@ function stepOn(focused: HTMLElement): void {
   stops.find(isBehind)?.focus();
 }
 
-field.addEventListener("paste", ({ clipboardData }) => {
+waitingField.addEventListener("paste", ({ clipboardData }) => {
   if (!clipboardData?.files.length) return;
   const pasted = new DataTransfer();
   for (const file of clipboardData.files) pasted.items.add(file);
@@ -247,13 +211,13 @@ field.addEventListener("paste", ({ clipboardData }) => {
   deeds.push({ redo: (focused) => focused.dispatchEvent(new ClipboardEvent("paste", event)) });
 });
 for (const name of ["compositionstart", "compositionend"]) {
-  field.addEventListener(name, () => {
+  waitingField.addEventListener(name, () => {
     isComposing = name === "compositionstart";
     if (!isComposing) setTimeout(leaveField);
   });
 }
 // Nobody needs it while nothing is coming.
-field.addEventListener("blur", () => {
+waitingField.addEventListener("blur", () => {
   isComposing = false;
-  queueMicrotask(() => !isWaitingField(document.activeElement) && field.remove());
+  queueMicrotask(() => !isWaiting() && waitingField.remove());
 });

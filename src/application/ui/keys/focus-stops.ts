@@ -2,6 +2,9 @@
 export const FOCUSABLE_SELECTOR =
   'button:not(:disabled), [href], input:not(:disabled), textarea:not(:disabled), select:not(:disabled), [tabindex]:not([tabindex="-1"])';
 
+/** Also what only a mouse or the app leads to. */
+export const TAKES_FOCUS = `${FOCUSABLE_SELECTOR}, [tabindex]`;
+
 function isStop(element: HTMLElement): boolean {
   return element.tabIndex >= 0 && element.getClientRects().length > 0 && !element.closest("[inert]");
 }
@@ -14,15 +17,19 @@ export function stopsIn(container: HTMLElement): HTMLElement[] {
 const AREAS =
   '[role="menu"], [role="dialog"], [role="main"], [role="complementary"], .page-frame, aside, main, nav';
 
-export function areaOf({ startContainer }: Range): Element | undefined {
-  const around = startContainer instanceof Element ? startContainer : startContainer.parentElement;
-  return around?.closest(AREAS) ?? undefined;
+export function areaAround(element: Element | null): Element | undefined {
+  return element?.closest(AREAS) ?? undefined;
+}
+
+/** What a control stands in, or stood in. */
+export function elementAt({ startContainer }: Range): Element | null {
+  return startContainer instanceof Element ? startContainer : startContainer.parentElement;
 }
 
 /** What follows from this place, once its control has gone: what stands there now, or else the nearest neighbour. */
 export function stopsBeside(place: Range): HTMLElement[] {
   let { startContainer: around, startOffset: at } = place;
-  const area = areaOf(place);
+  const area = areaAround(elementAt(place));
   while (area?.contains(around)) {
     const parts = [...around.childNodes];
     for (const part of [...parts.slice(at), ...parts.slice(0, at).toReversed()]) {
@@ -48,11 +55,12 @@ export function isEditableTarget(target: EventTarget | null): boolean {
 const NO_TEXT = ["checkbox", "radio", "range", "button", "submit", "reset", "file", "color"];
 
 /** Whether it does something with letters: the list of an opened choice has the focus at its options. */
-export function takesText(element: Element): boolean {
+export function takesText(element: EventTarget | null): boolean {
+  if (!(element instanceof Element)) return false;
   if (element instanceof HTMLInputElement) return !NO_TEXT.includes(element.type);
   return element.matches("option, iframe") || isEditableTarget(element);
 }
 
 export function isInText(): boolean {
-  return document.activeElement !== null && takesText(document.activeElement);
+  return takesText(document.activeElement);
 }

@@ -1,20 +1,13 @@
 /** Keyboard focus stays inside the top-most overlay and returns to where it came from. */
-import { type RefObject, useEffect } from "react";
-import { focusedBefore, isFocusFree } from "./coming";
+import { type RefObject, useEffect, useLayoutEffect } from "react";
 import { stopsIn } from "./focus-stops";
-import { focusedBelow, giveFocusBack, placeOf } from "./lost-focus";
+import { isFocusFree, rememberFocus } from "./held-focus";
 
 /** The containers of the active traps, the latest last: only that one handles Tab and Escape. */
 export const dialogFocusStack: HTMLElement[] = [];
 
 /** Closes each open chain of menus. A dialog calls them when it opens: a menu would lie over it and take its keys. */
 export const openMenus = new Set<() => void>();
-
-/** What had the focus before it last moved. */
-let leftLast: EventTarget | null = null;
-document.addEventListener("focusin", ({ relatedTarget }) => {
-  leftLast = relatedTarget;
-});
 
 /** With `wrap` every Tab is answered here, one step at a time; without it only at the two ends. */
 export function useFocusTrap(
@@ -25,9 +18,7 @@ export function useFocusTrap(
   useEffect(() => {
     const container = containerRef.current;
     if (!active || !container) return;
-    // A field with `autoFocus` has taken the focus by now.
-    const previous = focusedBefore(container.contains(document.activeElement) ? leftLast : focusedBelow());
-    const opener = previous instanceof HTMLElement ? { element: previous, place: placeOf(previous) } : null;
+    const goBack = rememberFocus(container);
     dialogFocusStack.push(container);
     const reachable = stopsIn(container);
     const first = reachable.find((element) => element.hasAttribute("data-autofocus")) ?? reachable[0];
@@ -53,9 +44,20 @@ export function useFocusTrap(
       const focused = document.activeElement;
       const mayReturn = isFocusFree() || container.contains(focused);
       dialogFocusStack.splice(dialogFocusStack.lastIndexOf(container), 1);
-      if (mayReturn && opener) giveFocusBack(opener.element, opener.place);
+      if (mayReturn) goBack();
     };
   }, [containerRef, active, wrap]);
+}
+
+/** Whoever closes a panel, or a form, goes on with the keys where they were when they opened it, or the one before it. */
+export function useFocusReturn(opened: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const element = opened.current;
+    const goBack = rememberFocus(element);
+    return () => {
+      if (element?.contains(document.activeElement)) goBack();
+    };
+  }, [opened]);
 }
 
 /** Where Tab goes next; undefined leaves the step to the browser. */

@@ -3,27 +3,38 @@
  * who is meant.
  */
 import { isChord } from "../../preferences/shortcuts";
+import { dropTyped, isComing, isKept, isRedone, redoThere } from "./coming";
+import { isInText, TAKES_FOCUS, takesText } from "./focus-stops";
 import {
-  dropTyped,
-  isComing,
+  goBackToScroll,
+  goBackToText,
+  hold,
   isFocusFree,
-  isKept,
-  isRedone,
-  isWaitingField,
-  redoThere,
-  waitInField,
-} from "./coming";
-import { isInText, takesText } from "./focus-stops";
-import { isLeftByMouse, lastDeed } from "./last-deed";
-import { hold, noteLoss, stayAt } from "./lost-focus";
-import { chooseBox, leadToBox, settle, settleSoon, waitForBox, whoGetsNow } from "./message-boxes";
-import { forgetLastKey, isSecondClick, isSecondKey } from "./second-presses";
-import { hasSlidUnder, noteOwnDeed, notePointer, noteUnderPointer } from "./slid-under";
+  isLeftByMouse,
+  letGo,
+  stayAt,
+  waitingField,
+} from "./held-focus";
+import { lastDeed, settleDown } from "./last-deed";
+import {
+  chooseBox,
+  choosePressed,
+  leadToBox,
+  markFromClicked,
+  settle,
+  settleSoon,
+  waitForBox,
+  whoGetsNow,
+} from "./message-boxes";
+import { forgetLastKey, isMeantForBefore, isSecondKey, notePointer } from "./presses";
+import { meaningOf } from "./who-gets";
 
 /** What is pressed to have something done, not to type in it or to read on from there. */
 const CONTROLS = 'a, button, label, summary, [role="button"], input:is([type="checkbox"], [type="radio"])';
 /** Keys that somebody moves with. */
 const STEPS = /^(Tab|Arrow|Home|End|Page)/;
+/** After a longer pause, whoever came to a control by keys means it again. */
+const PAUSE_MS = 2000;
 
 /** Also "v" with the key that makes it paste. */
 export function isWriting(event: KeyboardEvent): boolean {
@@ -36,149 +47,119 @@ const drop = (event: Event) => {
   event.preventDefault();
   event.stopImmediatePropagation();
 };
-const early = { capture: true };
-
-/** Before this key. */
-let wasTyping = false;
+const early = { capture: true, passive: false };
 
 window.addEventListener(
   "keydown",
   (event) => {
-    const { key } = event;
+    const { key, timeStamp } = event;
     // It was pressed long ago.
     if (isRedone()) return;
     // While a word is put together from several keys, they belong to that. The field still gets them.
     if (event.isComposing) return event.stopImmediatePropagation();
     if (isSecondKey(event)) return drop(event);
+    goBackToScroll(event);
+    const isLetter = isWriting(event) || key === "Backspace";
     const isStep = STEPS.test(key) && (key === "Tab" || !isInText());
     if (isStep) lastDeed.pressed = null;
-    wasTyping = lastDeed.isTyping;
-    if (isStep && !isComing()) Object.assign(lastDeed, { hasMoved: false, isCutOff: false });
+    if (isStep && !isComing()) settleDown();
     Object.assign(lastDeed, {
+      at: timeStamp,
       isPressing: false,
       isByFinger: false,
       isStepping: key === "Tab",
-      isTyping: isWriting(event) || key === "Backspace",
     });
+    if (isInText()) lastDeed.typedAt = isLetter ? timeStamp : null;
+    else if (!isLetter && key !== "Enter") lastDeed.typedAt = null;
     if (isKept(event)) drop(event);
   },
   early,
 );
 
-/** When letters were last typed at a control, and nobody was there to take them. */
-let typedAwayAt = Number.NEGATIVE_INFINITY;
-/** After a longer pause, whoever came to the control by keys means it again. */
-const PAUSE_MS = 2000;
-
-/** The end of a word or of a sentence, and not a press. */
-function endsWord({ key, timeStamp }: KeyboardEvent): boolean {
-  const isTyped = typedAwayAt > Number.NEGATIVE_INFINITY;
-  const isTypedOn = isLeftByMouse(document.activeElement) ? isTyped : timeStamp - typedAwayAt < PAUSE_MS;
-  return isTypedOn && (key === "Enter" || key === " ");
-}
-
 // After everybody else: a key that has done something isn't typed.
 window.addEventListener("keydown", (event) => {
-  if (event.defaultPrevented || isInText()) return;
-  if (endsWord(event)) event.preventDefault();
-  // At a control, a space that follows no letter is a press.
-  if (!isWriting(event) || (event.key === " " && !wasTyping)) return;
-  const taker = whoGetsNow();
+  if (isInText()) return;
+  const { key, timeStamp, defaultPrevented } = event;
+  const { typedAt } = lastDeed;
+  const isInWords = typedAt !== null && (isLeftByMouse() || timeStamp - typedAt < PAUSE_MS);
+  const meaning = defaultPrevented ? "press" : meaningOf(key, isWriting(event), isInWords);
+  lastDeed.typedAt = meaning === "press" ? null : timeStamp;
+  if (meaning === "press") return;
+  const taker = meaning === "text" ? whoGetsNow() : "nobody";
   if (taker === "coming") waitForBox();
-  else if (taker === "focused" && isLeftByMouse(document.activeElement) && goBackToText()) return;
-  else if (typeof taker === "string") typedAwayAt = event.timeStamp;
-  else taker.field.current?.focus({ preventScroll: true });
+  else if (typeof taker !== "string") taker.field.current?.focus({ preventScroll: true });
+  else if (taker === "focused" && goBackToText()) return;
+  else if (key === "Enter" || key === " ") event.preventDefault();
 });
-
-/** In a dialog, whoever presses a button in the middle of a text types on there. */
-function goBackToText(): boolean {
-  const field = lastDeed.left?.deref();
-  const around = document.activeElement?.closest('[role="dialog"]');
-  if (!(field instanceof HTMLElement) || !around?.contains(field)) return false;
-  field.focus({ preventScroll: true });
-  return document.activeElement === field;
-}
 
 window.addEventListener(
   "pointerdown",
-  ({ target, pointerType }) => {
-    const isText = target instanceof Element && takesText(target);
+  ({ target, pointerType, timeStamp }) => {
+    const pressed = target instanceof Element ? target.closest(TAKES_FOCUS) : null;
     Object.assign(lastDeed, {
+      at: timeStamp,
+      pressed: pressed && new WeakRef(pressed),
       isPressing: true,
       isByFinger: pointerType === "touch",
       isStepping: false,
-      isTyping: false,
+      typedAt: null,
       isCutOff: false,
-      pressed: null,
     });
-    typedAwayAt = Number.NEGATIVE_INFINITY;
-    if (!isText) return;
-    lastDeed.hasMoved = false;
+    if (!takesText(target)) return;
+    settleDown();
     dropTyped();
   },
   early,
 );
-for (const name of ["pointerup", "pointercancel", "dragend", "contextmenu"]) {
+for (const name of ["pointerup", "pointercancel", "dragend", "contextmenu"] as const) {
   window.addEventListener(
     name,
-    () => {
-      lastDeed.isPressing = false;
+    ({ timeStamp }) => {
+      Object.assign(lastDeed, { at: timeStamp, isPressing: false });
       settleSoon();
     },
     early,
   );
 }
-/** The last press of the mouse was meant for something else, and so is the click that follows from it. */
-let isMisplaced = false;
 for (const name of ["mousedown", "click", "auxclick", "dblclick", "contextmenu"] as const) {
   window.addEventListener(
     name,
     (event) => {
-      if (name === "mousedown") isMisplaced = hasSlidUnder(event) || isSecondClick(event);
-      // Keys and programs click without a press, and open menus.
-      const isByKey = name === "contextmenu" ? event.button !== 2 : name === "click" && event.detail === 0;
-      if (isMisplaced && !isByKey) drop(event);
+      if (isMeantForBefore(event)) drop(event);
       else leaveFocus(event);
     },
     early,
   );
 }
-window.addEventListener("mousemove", notePointer, early);
-window.addEventListener("mouseover", noteUnderPointer, early);
-for (const name of ["wheel", "keydown", "mouseup"]) {
-  window.addEventListener(name, noteOwnDeed, { capture: true, passive: true });
-}
+for (const name of ["mousemove", "mouseover"] as const) window.addEventListener(name, notePointer, early);
+window.addEventListener(
+  "wheel",
+  ({ timeStamp }) => {
+    lastDeed.at = timeStamp;
+  },
+  { capture: true, passive: true },
+);
 
 /** The next key isn't meant for what a mouse has pressed. */
 function leaveFocus(event: MouseEvent): void {
   const { type, target, button, detail } = event;
   if (!(target instanceof Element) || takesText(target) || detail === 0) return;
-  const control = target.closest(CONTROLS);
+  if (type === "mousedown") choosePressed(target);
+  if (type === "mousedown" && event.shiftKey) markFromClicked();
   // It can be dragged until it is let go.
-  const isLink = target.closest("a") !== null;
-  if ((!control && button !== 2) || type !== (isLink ? "click" : "mousedown")) return;
-  // Whoever is in the middle of a search goes on with that.
-  const taker = whoGetsNow();
-  const isSearching = !isLink && isInText() && typeof taker !== "string" && !taker.isShy();
-  if (isSearching || leadToBox()) {
-    if (!isLink) event.preventDefault();
-    return;
-  }
-  const { activeElement } = document;
-  if (activeElement && isInText()) lastDeed.left = new WeakRef(activeElement);
-  lastDeed.pressed = control && new WeakRef(control);
+  const isLink = button === 0 && target.closest("a") !== null;
+  const isPressed = button === 2 || target.closest(CONTROLS) !== null;
+  if (!isPressed || type !== (isLink ? "click" : "mousedown")) return;
+  if (leadToBox(isLink) && !isLink) event.preventDefault();
 }
 
 document.addEventListener("focusin", ({ target }) => {
   if (!(target instanceof HTMLElement)) return;
   redoThere();
   if (isFocusFree()) return;
-  // What closes gives the focus back, but what was asked for is still coming.
-  const { isPressing, isStepping } = lastDeed;
-  if (isComing() && !isPressing && !isStepping) return waitInField();
   hold(target);
-  typedAwayAt = Number.NEGATIVE_INFINITY;
-  if (takesText(target)) Object.assign(lastDeed, { hasMoved: false, isCutOff: false });
+  if (takesText(target)) settleDown();
+  else lastDeed.typedAt = null;
   chooseBox(target);
 });
 document.addEventListener("input", ({ target }) => {
@@ -187,11 +168,9 @@ document.addEventListener("input", ({ target }) => {
 });
 document.addEventListener("focusout", ({ target, relatedTarget }) => {
   if (relatedTarget !== null) return;
-  noteLoss(target);
-  if (isWaitingField(target)) queueMicrotask(settle);
+  letGo(target);
+  if (target === waitingField) queueMicrotask(settle);
   // Somebody else has closed the field, or whatever it was, in the middle of a word.
-  const isInText = typedAwayAt > Number.NEGATIVE_INFINITY || (target instanceof Element && takesText(target));
-  if (isInText && !isWaitingField(target) && lastDeed.isTyping && document.hasFocus())
-    lastDeed.isCutOff = true;
+  else if (lastDeed.typedAt !== null && document.hasFocus()) lastDeed.isCutOff = true;
   settleSoon();
 });

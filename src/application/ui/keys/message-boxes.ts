@@ -2,12 +2,12 @@
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import { wasLedAway } from "../../navigation/leaving";
 import { isSettingsSection, navigateTo, onRouteChange, parseRoute } from "../../navigation/routes";
-import { callOffTyping, dropTyped, holdTyping, isComing, isComposingAhead, isFocusFree } from "./coming";
+import { callOffTyping, dropTyped, holdTyping, isComing, isComposingAhead } from "./coming";
 import { dialogFocusStack, openMenus } from "./focus";
-import { isInText } from "./focus-stops";
-import { isLeftByMouse, lastDeed } from "./last-deed";
-import { goOnFromLost } from "./lost-focus";
-import { isSame, type Place, whoGets } from "./who-gets";
+import { areaAround, isInText } from "./focus-stops";
+import { afterDrawing, goOn, isFocusFree, isLeftByMouse } from "./held-focus";
+import { lastDeed } from "./last-deed";
+import { chosenBy, isSame, type Place, whoGets } from "./who-gets";
 
 interface MessageBox extends Place {
   /** Where nobody can write, what says so. */
@@ -44,9 +44,20 @@ const MOUSE_QUERY = "(hover: hover) and (pointer: fine)";
 /** However slow the service is: whoever has just come to a place means nobody else. */
 const NEW_MS = 3000;
 
+const boxAt = (element: Element | null) => boxes.find(({ field }) => field.current === element);
+
 /** The person writes there from here on. */
 export function chooseBox(focused: Element): void {
-  chosen = boxes.find(({ field }) => field.current === focused) ?? chosen;
+  chosen = boxAt(focused) ?? chosen;
+}
+
+/** Such as a message, or a button beside it. */
+export function choosePressed(pressed: Element): void {
+  const area = areaAround(pressed);
+  const beside = boxes.filter(({ field }) => area !== undefined && areaAround(field.current) === area);
+  const current = chosen ?? place;
+  const field = boxes.find((box) => isSame(box, current))?.field.current;
+  chosen = chosenBy(beside, current, field instanceof HTMLTextAreaElement && field.value !== "");
 }
 
 const isReachable = ({ field: { current } }: MessageBox) =>
@@ -57,61 +68,71 @@ const isReachable = ({ field: { current } }: MessageBox) =>
   (document.fullscreenElement?.contains(current) ?? true);
 
 let place: Place = parseRoute(window.location.pathname);
-let cameAt = Number.NEGATIVE_INFINITY;
 
 export function whoGetsNow() {
+  const { isCutOff, cameAt } = lastDeed;
   return whoGets({
-    isCutOff: lastDeed.isCutOff,
+    isCutOff,
     isComing: isComing(),
     isCovered: dialogFocusStack.length > 0 || openMenus.size > 0,
     boxes: boxes.filter(isReachable),
     chosen,
     place,
-    isNew: lastDeed.hasMoved && performance.now() - cameAt < NEW_MS,
+    isNew: cameAt !== null && performance.now() - cameAt < NEW_MS,
   });
 }
 
-/** Whether there is a message box that is meant, and has the focus now. */
-export function leadToBox(): boolean {
-  const isMarking = window.getSelection()?.isCollapsed === false && !isInText();
+/** Whether there is a message box that is meant. It has the focus then, but for whoever is in the middle of a search. */
+export function leadToBox(isTextLeft = true): boolean {
+  const selection = window.getSelection();
+  const isMarking = selection?.isCollapsed === false && !isInText();
   const isMouse = window.matchMedia(MOUSE_QUERY).matches && !lastDeed.isByFinger;
   if (isMarking || !isMouse || isComposingAhead()) return false;
   const taker = whoGetsNow();
   if (typeof taker === "string" || taker.isShy()) return false;
+  if (!isTextLeft && isInText() && !boxAt(document.activeElement)) return true;
+  if (!isInText() && selection?.rangeCount) clicked = selection.getRangeAt(0).cloneRange();
   taker.field.current?.focus({ preventScroll: true });
   return true;
 }
 
-/** Where nothing has the focus that anybody wants there, or somebody has just come to another place. */
-export function settle(): void {
-  const isLeft = isFocusFree() || isLeftByMouse(document.activeElement);
-  if ((isLeft || lastDeed.hasMoved) && !lastDeed.isPressing) leadToBox();
+/** Where somebody has clicked into what was said, before the message box took the focus. */
+let clicked: Range | null = null;
+
+/** A press with Shift marks all that is between the two. */
+export function markFromClicked(): void {
+  if (clicked && isInText()) window.getSelection()?.collapse(clicked.startContainer, clicked.startOffset);
 }
 
-let next = 0;
-/** What takes the place of something may want the focus itself, and says so once it is drawn. */
+/** Where nothing has the focus that anybody wants there, or somebody has just come to another place. */
+export function settle(): void {
+  const isLeft = isFocusFree() || isLeftByMouse() || lastDeed.cameAt !== null;
+  if (isLeft && !lastDeed.isPressing) leadToBox();
+}
+
 export function settleSoon(): void {
-  cancelAnimationFrame(next);
-  next = requestAnimationFrame(() =>
-    setTimeout(() => {
-      goOnFromLost();
-      settle();
-    }),
-  );
+  afterDrawing(() => {
+    goOn();
+    settle();
+  });
 }
 
 /** The message box of the place that is open now, for as long as it is. */
 function atBoxHere(): (focused: Element) => boolean {
   const here = place;
-  return (focused) =>
-    isSame(here, place) && boxes.some((box) => box.field.current === focused && isSame(box, here));
+  return (focused) => {
+    const box = boxAt(focused);
+    return box !== undefined && isSame(box, here) && isSame(here, place);
+  };
 }
 
 /** What is typed waits for the message box of this place, but not for long: perhaps there is none. */
-export function waitForBox(): void {
+export function waitForBox(): () => void {
   stopWaiting();
-  stopWaiting = holdTyping(atBoxHere());
-  setTimeout(stopWaiting, NEW_MS);
+  const stop = holdTyping(atBoxHere());
+  setTimeout(stop, NEW_MS);
+  stopWaiting = stop;
+  return stop;
 }
 
 export type GoTo = typeof navigateTo;
@@ -134,11 +155,13 @@ export async function typeAhead(move: (goTo: GoTo) => Promise<unknown>): Promise
   leaveWay();
   let isThere = (_focused: Element) => false;
   const goOn = holdTyping((focused) => isThere(focused));
-  const goTo: GoTo = (...place) => {
+  const goTo: GoTo = (...there) => {
     if (way !== goTo) return;
     way = null;
-    navigateTo(...place);
+    navigateTo(...there);
     way = goTo;
+    // Perhaps it was open already, and they were writing beside it.
+    chosen = place;
   };
   way = goTo;
   try {
@@ -155,12 +178,10 @@ export async function typeAhead(move: (goTo: GoTo) => Promise<unknown>): Promise
 export function useTypingAhead(isLeaving: boolean): void {
   useEffect(() => {
     // Whoever was typing here hasn't noticed yet.
-    if (!isLeaving || lastDeed.isTyping) return;
+    if (!isLeaving || lastDeed.typedAt !== null) return;
     const here = place;
     // Beside a thread, they may have been writing in its channel.
-    return holdTyping(
-      (focused) => isSame(here, place) && boxes.some(({ field }) => field.current === focused),
-    );
+    return holdTyping((focused) => isSame(here, place) && boxAt(focused) !== undefined);
   }, [isLeaving]);
 }
 
@@ -172,26 +193,19 @@ onRouteChange(() => {
   // They open above the place, and leave it as it is.
   if (isSettingsSection(section)) return;
   place = { conversationId, threadRoot };
-  if (!wasLedAway()) Object.assign(lastDeed, { isTyping: false, isCutOff: false });
+  if (!wasLedAway()) Object.assign(lastDeed, { typedAt: null, isCutOff: false });
   // From a thread back to its conversation, the focus returns to where it was.
   if (!isOther && !isThread) return;
   // They have left before it was there.
   if (!isComing()) dropTyped();
-  lastDeed.hasMoved = true;
-  cameAt = performance.now();
+  lastDeed.cameAt = performance.now();
   chosen = null;
-  if (isThread) leaveOtherBox();
+  if (!isThread) return;
+  // What is typed from here on is for the thread: whoever writes in its conversation says so by a click.
+  const stop = waitForBox();
+  // By then it is drawn, or says that it is still coming.
+  afterDrawing(() => {
+    stop();
+    settle();
+  });
 });
-
-/** What is typed from here on is for the thread: whoever writes in its conversation says so by a click. */
-function leaveOtherBox(): void {
-  waitForBox();
-  const stop = stopWaiting;
-  // By then the thread is drawn, or says that it is still coming.
-  requestAnimationFrame(() =>
-    setTimeout(() => {
-      stop();
-      settle();
-    }),
-  );
-}

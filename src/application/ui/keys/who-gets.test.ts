@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type Moment, type Place, whoGets } from "./who-gets";
+import { chosenBy, type Moment, meaningOf, type Place, whoGets } from "./who-gets";
 
 const channel: Place = { conversationId: "general", threadRoot: null };
 const thread: Place = { conversationId: "general", threadRoot: "question" };
@@ -35,4 +35,25 @@ const CASES: readonly [string, Partial<Moment<Place>>, ReturnType<typeof whoGets
 
 test.each(CASES)("%s", (_, moment, taker) => {
   expect(whoGets({ ...atRest, ...moment })).toBe(taker);
+});
+
+test.each<[string, beside: Place[], current: Place, hasWords: boolean, expected: Place]>([
+  ["at a message of the thread: the thread's", [thread], channel, false, thread],
+  ["but not in the middle of a message to the channel", [thread], channel, true, channel],
+  ["at one of the channel: still the thread's", [channel], thread, false, thread],
+  ["beside no box: the one from before", [], thread, false, thread],
+  ["beside the one that is written in: that one", [channel, thread], thread, false, thread],
+])("a press chooses a box: %s", (_, beside, current, hasWords, expected) => {
+  expect(chosenBy(beside, current, hasWords)).toBe(expected);
+});
+
+test.each<[key: string, isInWords: boolean, meaning: ReturnType<typeof meaningOf>]>([
+  ["a", false, "text"],
+  [" ", false, "press"],
+  [" ", true, "text"],
+  ["Enter", false, "press"],
+  ["Enter", true, "end"],
+  ["ArrowUp", true, "press"],
+])("%j, in the middle of words: %s, is a %s", (key, isInWords, meaning) => {
+  expect(meaningOf(key, key.length === 1, isInWords)).toBe(meaning);
 });

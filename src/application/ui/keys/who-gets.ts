@@ -18,7 +18,7 @@ export interface Moment<Box extends Place> {
   isCovered: boolean;
   /** The message boxes in reach. */
   boxes: readonly Box[];
-  /** Where they have written since they came here. */
+  /** Where they have written or pressed something since they came here. */
   chosen: Place | null;
   place: Place;
   /** They have only just come to this place. */
@@ -39,4 +39,24 @@ export function whoGets<Box extends Place>(moment: Moment<Box>): Box | "focused"
   const meant = boxes.find((box) => isSame(box, place));
   if (meant) return meant;
   return isNew && place.conversationId !== null ? "coming" : "focused";
+}
+
+/**
+ * Which box is chosen by a press beside some. One that holds words keeps the keys. And nobody is led from a thread to its
+ * channel, where all would read them, but by a click into that box itself.
+ */
+export function chosenBy(beside: readonly Place[], current: Place, hasWords: boolean): Place {
+  const [side = current] = beside;
+  const isThere = beside.some((box) => isSame(box, current));
+  const isLeavingThread = current.threadRoot !== null && side.threadRoot === null;
+  return isThere || hasWords || isLeavingThread ? current : side;
+}
+
+/**
+ * What a key does where no text field has the focus and nobody else has answered it. At a control, a space or an Enter is a
+ * press as ever. Only in the middle of words that found nobody does it belong to them.
+ */
+export function meaningOf(key: string, isLetter: boolean, isInWords: boolean): "text" | "press" | "end" {
+  if (key === "Enter" && isInWords) return "end";
+  return isLetter && (key !== " " || isInWords) ? "text" : "press";
 }

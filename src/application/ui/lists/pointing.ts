@@ -1,6 +1,6 @@
 /**
  * Which lists somebody points at with a hand in motion. When their rows move, it is the neighbour that gets the press. Of a
- * hand at rest, `keys/slid-under.ts` takes care.
+ * hand at rest, `keys/presses.ts` takes care.
  */
 import { takesText } from "../keys/focus-stops";
 import { lastDeed } from "../keys/last-deed";
@@ -14,7 +14,6 @@ const AT_REST_MS = 30_000;
 const ANSWERED_MS = 10_000;
 
 let place: Element | null = null;
-let pointer = { x: 0, y: 0 };
 let resting: ReturnType<typeof setTimeout> | undefined;
 const followers = new Set<() => void>();
 
@@ -51,10 +50,8 @@ const isOutside = (target: EventTarget | null) => !(target instanceof Node && pl
 const early = { capture: true, passive: true };
 window.addEventListener(
   "mousemove",
-  ({ target, clientX: x, clientY: y }) => {
-    const hasMoved = x !== pointer.x || y !== pointer.y;
-    pointer = { x, y };
-    if (hasMoved && !lastDeed.isByFinger) pointAt(isOutside(target) ? placeAround(target) : place);
+  ({ target }) => {
+    if (!lastDeed.isByFinger) pointAt(isOutside(target) ? placeAround(target) : place);
   },
   early,
 );

@@ -2,7 +2,7 @@
  * Moves the focus through the rows of a long list: by the arrow keys, Home, End and the first letters of a name. Tab leads
  * through the controls of a row and then out of the list, or nobody would ever come to its end.
  */
-import { type FocusEvent, type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from "react";
+import { type KeyboardEvent, useState } from "react";
 import { flushSync } from "react-dom";
 import { FOCUSABLE_SELECTOR, isEditableTarget } from "../keys/focus-stops";
 import { createSpelling, rowAfterKey, rowSpelled } from "./row-steps";
@@ -15,18 +15,8 @@ interface FocusRows<Item> {
 
 export function useRowFocus<Item>({ items, keyOf, nameOf }: FocusRows<Item>) {
   const [held, setHeld] = useState<string | null>(null);
-  const focused = useRef<{ list: HTMLElement; at: number } | null>(null);
   const [spell] = useState(createSpelling);
   const placeOf = (key: string | undefined) => items.findIndex((item) => keyOf(item) === key);
-
-  const goOn = useEffectEvent(() => {
-    const { list, at } = focused.current ?? {};
-    const next = items[Math.min(at ?? 0, items.length - 1)];
-    if (list && next !== undefined && document.activeElement === document.body) focusRow(list, keyOf(next));
-  });
-  // When a row goes away that had the focus, the keys go on in the one that took its place.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a row may go with each change of them
-  useEffect(() => goOn(), [items]);
 
   /** A space before any letter presses the button that has the focus. */
   const nextRow = (key: string, at: number): number | null => {
@@ -39,13 +29,6 @@ export function useRowFocus<Item>({ items, keyOf, nameOf }: FocusRows<Item>) {
   return {
     /** Where the keys lead to. It must be drawn before it can take the focus. */
     held,
-    onFocus({ currentTarget: list, target }: FocusEvent<HTMLElement>) {
-      const row = rowAround(target, list);
-      if (row) focused.current = { list, at: placeOf(row.dataset.row) };
-    },
-    onBlur({ target }: FocusEvent<HTMLElement>) {
-      if (target.isConnected) focused.current = null;
-    },
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       const { currentTarget: list, target, key } = event;
       const row = rowAround(target, list);

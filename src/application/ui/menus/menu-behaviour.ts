@@ -1,9 +1,9 @@
 /** How a menu behaves: where it stands, what its keys do, when it goes, and where the focus is after that. */
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useState } from "react";
 import { onRouteChange } from "../../navigation/routes";
-import { focusedBefore } from "../keys/coming";
 import { openMenus } from "../keys/focus";
-import { FOCUSABLE_SELECTOR, isEditableTarget } from "../keys/focus-stops";
+import { isEditableTarget } from "../keys/focus-stops";
+import { rememberFocus } from "../keys/held-focus";
 import { createSpelling, rowSpelled } from "../lists/row-steps";
 import { useKeyDown } from "../use-key-down";
 import { isRightToLeft, PHONE_LAYOUT_QUERY } from "../viewport";
@@ -138,63 +138,29 @@ export function useChainEnd(
 }
 
 /**
- * When the menus are gone, the focus is where they hung. A dialog that a choice opens finds it there, and gives it back
- * there in its turn. From a submenu that closes alone, the focus goes back to its item.
+ * When the menus are gone, the focus is where they hung, or in the text field that had it. A dialog that a choice opens finds
+ * it there, and gives it back there in its turn; so does one that opens by itself or by a shortcut, and takes the menus'
+ * place. From a submenu that closes alone, the focus goes back to its item.
  */
 export function useAnchorFocus(
   menu: RefObject<HTMLDivElement | null>,
   anchor: HTMLElement,
   beside: boolean,
+  onDone: () => void,
 ): void {
-  useLayoutEffect(() => {
-    const element = menu.current;
-    if (!beside) writtenIn = new WeakRef(focusedBefore() ?? document.body);
-    return () => {
-      const focused = document.activeElement;
-      const isLost = beside ? element?.contains(focused) : focused?.closest(".menu");
-      if (!isLost) return;
-      focusPlace(anchor);
-      // What was chosen may move the row, and then it loses the focus again.
-      queueMicrotask(() => document.activeElement === document.body && focusPlace(anchor));
-    };
-  }, [menu, anchor, beside]);
-}
-
-/** A dialog that opens by itself or by a shortcut takes the menu's place, and finds the focus where the menu hung. */
-export function useGivingWay(anchor: HTMLElement, beside: boolean, onDone: () => void): void {
   const done = useEffectEvent(onDone);
   useLayoutEffect(() => {
-    if (beside) return;
+    const element = menu.current;
+    const goBack = rememberFocus(element, anchor);
     const giveWay = () => {
-      focusPlace(anchor);
+      goBack();
       done();
     };
-    openMenus.add(giveWay);
+    if (!beside) openMenus.add(giveWay);
     return () => {
       openMenus.delete(giveWay);
+      const focused = document.activeElement;
+      if (beside ? element?.contains(focused) : focused?.closest(".menu")) goBack();
     };
-  }, [anchor, beside]);
-}
-
-/** What had the focus when the menu opened: perhaps a text field. */
-let writtenIn = new WeakRef<Element>(document.body);
-
-/** Whoever has opened the menu, or whatever else, goes on in a text field after it. */
-export function isWrittenBelow(): boolean {
-  const { activeElement } = document;
-  return isEditableTarget((activeElement?.closest(".menu") ? writtenIn.deref() : activeElement) ?? null);
-}
-
-/** A row takes no focus itself, but its link does. */
-function focusPlace(anchor: HTMLElement): void {
-  const field = writtenIn.deref();
-  const isWriting = field instanceof HTMLElement && field.isConnected && isEditableTarget(field);
-  if (isWriting && !anchor.closest(".menu")) {
-    field.focus({ preventScroll: true });
-    return;
-  }
-  const place = anchor.matches(`${FOCUSABLE_SELECTOR}, [tabindex]`)
-    ? anchor
-    : anchor.querySelector<HTMLElement>(FOCUSABLE_SELECTOR);
-  place?.focus({ preventScroll: true });
+  }, [menu, anchor, beside]);
 }

@@ -18,14 +18,7 @@ import { isEditableTarget } from "../keys/focus-stops";
 import { PHONE_LAYOUT_QUERY } from "../viewport";
 import { useKeptEntries } from "./kept-entries";
 import { longPressHandlers } from "./long-press";
-import {
-  arrowTowards,
-  useAnchorFocus,
-  useChainEnd,
-  useGivingWay,
-  useMenuKeys,
-  usePosition,
-} from "./menu-behaviour";
+import { arrowTowards, useAnchorFocus, useChainEnd, useMenuKeys, usePosition } from "./menu-behaviour";
 import type { MenuPoint } from "./place-menu";
 import "./menu.css";
 
@@ -78,8 +71,7 @@ export function PopupMenu(props: PopupMenuProps) {
   useFocusTrap(menu, isPhone && submenu === null, true);
   useMenuKeys(menu, anchor, beside, isPhone, onClose, onDone);
   useChainEnd(anchor, beside, isPhone, onDone);
-  useAnchorFocus(menu, anchor, beside);
-  useGivingWay(anchor, beside, onDone);
+  useAnchorFocus(menu, anchor, beside, onDone);
 
   const hoverTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(hoverTimer.current), []);

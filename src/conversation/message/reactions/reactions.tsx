@@ -9,7 +9,6 @@ import { useStillRows } from "../../../application/ui/lists/still-list";
 import { useCommunityMemberDisplay } from "../../../community/members/member-display";
 import { ReactionEmoji } from "../../../expressions/emoji/reaction-emoji";
 import { useText } from "../../../i18n/text";
-import { focusMessage } from "../focus-message";
 import { useMessagePlace } from "../message-place";
 import { useLongPress } from "../use-long-press";
 import { ReactionsDialog } from "./reactions-dialog";
@@ -113,11 +112,8 @@ function ReactionChip({ message, emoji, userIds, onShowAll }: ReactionChipProps)
         keep(event);
         press.onPointerDown(event);
       }}
-      onClick={(event) => {
-        if (!rights.react) return;
-        const isOnlyOwn = userIds.length === 1 && userIds[0] === userId;
-        if (isOnlyOwn) focusMessage(event);
-        void react(engine, message, emoji);
+      onClick={() => {
+        if (rights.react) void react(engine, message, emoji);
       }}
       onDoubleClick={keep}
       onContextMenu={(event) => {

@@ -4,6 +4,7 @@ import { useRef } from "react";
 import type { UserSummary } from "../../../../contract/people/people-records";
 import { otherDmMember } from "../../../application/lists/conversation-names";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { useFocusReturn } from "../../../application/ui/keys/focus";
 import { avatarAccentColor, PresenceDot } from "../../../application/ui/pictures/avatar";
 import { formatTimeAgo } from "../../../i18n/dates";
 import { useText } from "../../../i18n/text";
@@ -15,7 +16,6 @@ import { openProfileCard } from "../../../people/profile/open-profile";
 import { ProfilePins } from "../../../people/profile/profile-pins";
 import { useShownProfile } from "../../../people/profile/use-shown-profile";
 import type { PanelProps } from "../panel-place";
-import { useFocusReturn } from "../use-focus-return";
 import "./dm-profile-panel.css";
 
 export function DmProfilePanel({ conversation, onClose }: PanelProps) {

@@ -2,6 +2,7 @@
 import { useState } from "react";
 import { createRoot } from "react-dom/client";
 import "../../../../styles/main.css";
+import "../../keys/keys";
 import { LongList } from "../long-list";
 
 interface Entry {
@@ -21,7 +22,7 @@ function LongListPage() {
   const [items, setItems] = useState<readonly Entry[]>([]);
   const first = items[0]?.id ?? 0;
   return (
-    <>
+    <main>
       <button type="button" onClick={() => setItems(entries(0, Number(asked.get("n"))))}>
         Open
       </button>
@@ -49,7 +50,7 @@ function LongListPage() {
         <p style={{ height: 80 }}>The end</p>
       </div>
       <button type="button">After the list</button>
-    </>
+    </main>
   );
 }
 

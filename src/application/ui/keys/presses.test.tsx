@@ -3,7 +3,7 @@ import { useState } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { ModalDialog } from "../dialogs/dialog";
 import "./keys";
-import { guardSecondPresses } from "./second-presses";
+import { guardPresses } from "./presses";
 
 function Queue() {
   const [waiting, setWaiting] = useState(["Ada", "Ben"]);
@@ -47,7 +47,7 @@ afterEach(cleanup);
 const button = (name: string) => screen.getByRole("button", { name });
 
 test("the second of two quick clicks doesn't reach what the first has put there", () => {
-  guardSecondPresses();
+  guardPresses();
   render(<Queue />);
   click(button("Let in Ada"), 1000);
   click(button("Let in Ben"), 200, 4);
@@ -90,7 +90,7 @@ test("the second of two quick clicks doesn't reach what the first has put there"
 });
 
 test("a key that is held down or pressed twice doesn't answer the question that it has brought up", () => {
-  guardSecondPresses();
+  guardPresses();
   render(<Queue />);
   const enter = (later: number, repeat = false) => {
     now += later;
@@ -115,4 +115,44 @@ test("a key that is held down or pressed twice doesn't answer the question that 
   expect(enter(200)).toBe(false);
   expect(enter(400)).toBe(true);
   field.remove();
+});
+
+/** The pointer rests at one point, where one control makes room for the next. Answers what that one hears of a press. */
+function pressAfter(moved: Event["type"] | null, wait: number): string[] {
+  const heard: string[] = [];
+  render(
+    <>
+      <button type="button">Let in Ada</button>
+      <button type="button" onClick={() => heard.push("click")} onContextMenu={() => heard.push("menu")}>
+        Let in Ben
+      </button>
+    </>,
+  );
+  const [before, next] = screen.getAllByRole("button");
+  now += 10_000;
+  const send = (element: Element | undefined, name: "mouseMove" | "mouseOver" | "mouseDown" | "wheel") => {
+    if (!element) return;
+    const event = createEvent[name](element, { clientX: name === "wheel" ? 0 : 5, clientY: 5 });
+    Object.defineProperty(event, "timeStamp", { value: now });
+    fireEvent(element, event);
+  };
+  send(before, "mouseMove");
+  send(before, "mouseOver");
+  now += 5000;
+  if (moved === "wheel") send(before, "wheel");
+  send(next, "mouseOver");
+  now += wait;
+  send(next, "mouseDown");
+  fireEvent.click(next ?? document.body, { detail: 1 });
+  fireEvent.contextMenu(next ?? document.body, { button: 2 });
+  cleanup();
+  return heard;
+}
+
+test("what has just come under a pointer at rest takes no press until it could be seen", () => {
+  guardPresses();
+  expect(pressAfter(null, 200)).toEqual([]);
+  expect(pressAfter(null, 700)).toEqual(["click", "menu"]);
+  // By their own scrolling.
+  expect(pressAfter("wheel", 200)).toEqual(["click", "menu"]);
 });
