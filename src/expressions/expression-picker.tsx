@@ -1,12 +1,23 @@
 /** Emoji for the text, and GIFs and stickers that go out at once, over the button that asked for them. */
 import { X } from "lucide-react";
-import { type ReactNode, type RefObject, useEffect, useEffectEvent, useId, useRef, useState } from "react";
+import {
+  type KeyboardEvent as KeyEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useRef,
+  useState,
+} from "react";
 import { createPortal, flushSync } from "react-dom";
 import type { CustomExpression } from "../../contract/communities/expression-records";
 import { onRouteChange } from "../application/navigation/routes";
 import { useServerFeature } from "../application/state/engine-context";
 import { useFileChooser } from "../application/ui/forms/file-chooser";
 import { dialogFocusStack, openMenus, useFocusTrap } from "../application/ui/keys/focus";
+import { takesText } from "../application/ui/keys/focus-stops";
+import { isWriting } from "../application/ui/keys/keys";
 import { Tabs } from "../application/ui/tabs";
 import { isRightToLeft, PHONE_LAYOUT_QUERY, visibleViewportRect } from "../application/ui/viewport";
 import EmojiPicker from "./emoji/emoji-picker";
@@ -88,6 +99,7 @@ export default function ExpressionPicker(props: ExpressionPickerProps) {
         tabIndex={-1}
         inert={file !== null}
         style={place}
+        onKeyDown={typeIntoSearch}
       >
         <div className="expression-picker-head">
           <Tabs label="Pick from" tabs={tabs} chosen={shown} onChoose={onTab} panelId={panelId} />
@@ -122,6 +134,13 @@ export default function ExpressionPicker(props: ExpressionPickerProps) {
     </>,
     document.body,
   );
+}
+
+/** Wherever the focus is, letters look for something. */
+function typeIntoSearch({ target, currentTarget, nativeEvent }: KeyEvent<HTMLElement>): void {
+  if (takesText(target) || nativeEvent.key === " " || !isWriting(nativeEvent)) return;
+  // The library's stands above the one for all emoji.
+  [...currentTarget.querySelectorAll<HTMLElement>('input[type="search"]')].at(-1)?.focus();
 }
 
 function usePlace(anchor: HTMLElement): PickerPlace {

@@ -44,13 +44,13 @@ export function rowsWithin({ rowsTop, rows, cell }: PlacedSection, from: number,
   return Array.from({ length: Math.max(0, end - first) }, (_, step) => first + step);
 }
 
-type Step = "next" | "previous" | "down" | "up";
+export type GridStep = "next" | "previous" | "down" | "up";
 
 /** Where a step leads from a cell. Null at the ends of the list. */
 export function placeBeside(
-  sections: readonly PlacedSection[],
+  sections: readonly Pick<PlacedSection, "columns" | "rows" | "count">[],
   { section, index }: GridPlace,
-  step: Step,
+  step: GridStep,
 ): GridPlace | null {
   const here = sections[section];
   if (!here) return null;
@@ -81,4 +81,27 @@ export function placeBeside(
     const { count = 0 } = sections[at] ?? {};
     return count > 0 ? { section: at, index: count - 1 } : null;
   }
+}
+
+/** Where the sections are columns of cells of any height, a step aside leads to what stands beside the middle of the cell. */
+export function tileBeside(
+  columns: readonly (readonly number[])[],
+  { section, index }: GridPlace,
+  step: GridStep,
+): GridPlace | null {
+  const here = columns[section] ?? [];
+  if (step === "down" || step === "up") {
+    const next = step === "down" ? index + 1 : index - 1;
+    return next in here ? { section, index: next } : null;
+  }
+  const beside = step === "next" ? section + 1 : section - 1;
+  const others = columns[beside] ?? [];
+  if (others.length === 0) return { section, index };
+  const middle = here.slice(0, index).reduce((sum, height) => sum + height, (here[index] ?? 0) / 2);
+  let end = 0;
+  const at = others.findIndex((height) => {
+    end += height;
+    return end > middle;
+  });
+  return { section: beside, index: at < 0 ? others.length - 1 : at };
 }

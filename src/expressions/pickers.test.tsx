@@ -111,15 +111,57 @@ test("the library has the usable emoji of all communities that are allowed, in t
   await waitFor(() => expect(engine.state.get().nav.personal?.expressionRecents).toEqual(["ant"]));
 });
 
+const gif = { url: "https://media.tenor.com/x.gif", width: 2, height: 1 };
+const tenor = { configured: true, provider: "tenor", attribution: "By Tenor" };
+
+test.each([
+  ["emoji", "Search emoji", /face|hand|👋/],
+  ["gifs", "Search GIFs", /^Send GIF/],
+  ["stickers", "Search community expressions", /^Send sticker/],
+] as const)(
+  "in the grid of %s, Tab stops once, and the arrow keys lead on and back",
+  async (tab, search, names) => {
+    const results = ["1", "2"].map((id) => ({ id, title: id, preview: gif, gif }));
+    await openPicker(
+      { tab },
+      {
+        "GET /v1/gifs/status": tenor,
+        "POST /v1/gifs/trending": { results, next: null },
+        "GET /v1/orgs/o1/expressions": { expressions: [] },
+        "GET /v1/orgs/o2/expressions": { expressions: [] },
+      },
+    );
+    const cells = await within(screen.getByRole("tabpanel")).findAllByRole("button", { name: names });
+    const [cell, other] = cells;
+    expect(cells.filter(({ tabIndex }) => tabIndex === 0)).toEqual([cell]);
+    const field = screen.getByRole("searchbox", { name: search });
+    const steps: [key: string, focused?: HTMLElement][] = [
+      ["ArrowDown", cell],
+      ["ArrowRight", other],
+      ["ArrowLeft", cell],
+      ["ArrowUp", field],
+    ];
+    await waitFor(() => expect(document.activeElement).toBe(field));
+    for (const [key, focused] of steps) {
+      fireEvent.keyDown(document.activeElement ?? document.body, { key });
+      expect([key, document.activeElement]).toEqual([key, focused]);
+    }
+    // Letters look for something, wherever they are typed.
+    within(screen.getByRole("tablist", { name: "Pick from" }))
+      .getByRole("tab", { selected: true })
+      .focus();
+    fireEvent.keyDown(document.activeElement ?? document.body, { key: "a" });
+    expect(document.activeElement).toBe(field);
+  },
+);
+
 test("a GIF can be sought before it is known where they come from", async () => {
   await openPicker({ tab: "gifs" }, { "GET /v1/gifs/status": () => new Promise(() => {}) });
   type("Search GIFs", "cat");
 });
 
 test("typing on asks for GIFs once, and a failure can be tried again", async () => {
-  const gif = { url: "https://media.tenor.com/x.gif", width: 2, height: 1 };
-  const status = { configured: true, provider: "tenor", attribution: "By Tenor" };
-  const states = [new ApiError(0, "network", "No network."), status];
+  const states = [new ApiError(0, "network", "No network."), tenor];
   const { engine, props } = await openPicker(
     { tab: "gifs" },
     {

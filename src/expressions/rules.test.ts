@@ -3,7 +3,14 @@ import { withoutBoxes } from "./emoji/drawn-emoji";
 import type { EmojiGroup } from "./emoji/emoji-catalog";
 import { inColumns } from "./gifs/gif-panel";
 import type { GifResult } from "./gifs/gifs";
-import { type GridPlace, placeBeside, placeSections, rowsWithin } from "./grid-layout";
+import {
+  type GridPlace,
+  type GridStep,
+  placeBeside,
+  placeSections,
+  rowsWithin,
+  tileBeside,
+} from "./grid-layout";
 import { sniffImageType } from "./image-type";
 import { cleanExpressionName, isExpressionName } from "./library/expression-dialogs";
 import { expressionNameFromFile } from "./library/prepare-expression-image";
@@ -73,7 +80,7 @@ test("only the rows in sight exist, each below the titles above it", () => {
   expect(within(70, 137)).toEqual([[1], [], [0]]);
 });
 
-test.each<[step: Parameters<typeof placeBeside>[2], from: GridPlace, to: GridPlace | null]>([
+test.each<[step: GridStep, from: GridPlace, to: GridPlace | null]>([
   ["next", { section: 0, index: 4 }, { section: 2, index: 0 }],
   ["next", { section: 2, index: 0 }, null],
   ["previous", { section: 2, index: 0 }, { section: 0, index: 4 }],
@@ -83,6 +90,26 @@ test.each<[step: Parameters<typeof placeBeside>[2], from: GridPlace, to: GridPla
   ["up", { section: 0, index: 1 }, null],
 ])("the arrow keys go from cell to cell across sections: %s", (step, from, to) => {
   expect(placeBeside(sections, from, step)).toEqual(to);
+});
+
+test.each<[step: GridStep, from: GridPlace, to: GridPlace | null]>([
+  ["next", { section: 0, index: 1 }, { section: 1, index: 0 }],
+  ["previous", { section: 1, index: 0 }, { section: 0, index: 1 }],
+  ["next", { section: 0, index: 2 }, { section: 1, index: 1 }],
+  ["next", { section: 1, index: 1 }, { section: 1, index: 1 }],
+  ["down", { section: 0, index: 1 }, { section: 0, index: 2 }],
+  ["up", { section: 1, index: 0 }, null],
+])("among cells of any height, they go to what stands beside: %s", (step, from, to) => {
+  expect(
+    tileBeside(
+      [
+        [1, 1, 1],
+        [2.4, 0.2],
+      ],
+      from,
+      step,
+    ),
+  ).toEqual(to);
 });
 
 test("the picker stands over its button and inside the window, and on a phone at its lower edge", () => {

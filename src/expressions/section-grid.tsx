@@ -4,7 +4,6 @@
  */
 import {
   type CSSProperties,
-  type KeyboardEvent,
   type ReactNode,
   type Ref,
   useImperativeHandle,
@@ -13,8 +12,7 @@ import {
   useRef,
   useState,
 } from "react";
-import { flushSync } from "react-dom";
-import { isRightToLeft } from "../application/ui/viewport";
+import { useGridKeys } from "./grid-keys";
 import {
   type GridPlace,
   type GridShape,
@@ -51,16 +49,12 @@ export function gridSection<Item>(
 
 export interface SectionGridHandle {
   scrollTo(sectionId: string): void;
-  /** Gives the focus to the first button. */
-  enter(): void;
 }
 
 interface SectionGridProps {
   sections: readonly GridSection[];
   /** Which section stands at the top now. */
   onSection?: (sectionId: string) => void;
-  /** The user goes up from the first row. */
-  onLeave?: () => void;
   ref?: Ref<SectionGridHandle>;
 }
 
@@ -70,15 +64,12 @@ const NEAR_TOP = 4;
 /** Where nothing has a size. */
 const USUAL_SIZE = { width: 352, height: 288 };
 
-export function SectionGrid({ sections, onSection, onLeave, ref }: SectionGridProps) {
+export function SectionGrid({ sections, onSection, ref }: SectionGridProps) {
   const list = useRef<HTMLDivElement>(null);
   const size = useSize(list);
   const [drawnTop, setDrawnTop] = useState(0);
   const [hasMoved, setMoved] = useState(false);
-  const [active, setActive] = useState<GridPlace>({ section: 0, index: 0 });
   const placed = useMemo(() => placeSections(sections, size.width), [sections, size.width]);
-  const isThere = active.index < (placed[active.section]?.count ?? 0);
-  const entry = isThere ? active : { section: placed.findIndex(({ count }) => count > 0), index: 0 };
 
   const drawStepOf = (top: number) => Math.floor(top / DRAW_STEP) * DRAW_STEP;
   const showScrolled = () => {
@@ -89,7 +80,7 @@ export function SectionGrid({ sections, onSection, onLeave, ref }: SectionGridPr
     const id = sections[current]?.id;
     if (id) onSection?.(id);
   };
-  const focusCell = (place: GridPlace) => {
+  const show = (place: GridPlace) => {
     const section = placed[place.section];
     if (!list.current || !section) return;
     const { height } = section.cell;
@@ -99,27 +90,19 @@ export function SectionGrid({ sections, onSection, onLeave, ref }: SectionGridPr
     const highest = top - TITLE_HEIGHT;
     const lowest = top + height - size.height;
     list.current.scrollTop = Math.min(Math.max(scrollTop, lowest), highest);
-    flushSync(() => {
-      setActive(place);
-      setDrawnTop(drawStepOf(list.current?.scrollTop ?? 0));
-    });
-    list.current.querySelector<HTMLElement>("[data-entry]")?.focus({ preventScroll: true });
+    setDrawnTop(drawStepOf(list.current.scrollTop));
   };
+  const { entry, onKeyDown, cell } = useGridKeys({
+    counts: placed.map(({ count }) => count),
+    beside: (from, step) => placeBeside(placed, from, step),
+    show,
+  });
   useImperativeHandle(ref, () => ({
     scrollTo(sectionId) {
       const at = sections.findIndex(({ id }) => id === sectionId);
       if (list.current) list.current.scrollTop = placed[at]?.top ?? 0;
     },
-    enter: () => focusCell({ section: placed.findIndex(({ count }) => count > 0), index: 0 }),
   }));
-  const pressKey = (event: KeyboardEvent) => {
-    const step = STEPS[isRightToLeft() ? mirrored(event.key) : event.key];
-    if (!step) return;
-    event.preventDefault();
-    const next = placeBeside(placed, entry, step);
-    if (next) focusCell(next);
-    else if (step === "up" || step === "previous") onLeave?.();
-  };
 
   // It opens with what is in sight; who begins to scroll gets the rows beyond.
   const margin = hasMoved ? DRAW_STEP : 0;
@@ -127,7 +110,7 @@ export function SectionGrid({ sections, onSection, onLeave, ref }: SectionGridPr
   const to = size.height > 0 ? drawnTop + size.height + 2 * margin : from;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the buttons in it
-    <div ref={list} className="section-grid" onScroll={showScrolled} onKeyDown={pressKey}>
+    <div ref={list} className="section-grid" onScroll={showScrolled} onKeyDown={onKeyDown}>
       {sections.map((section, at) => {
         const place = placed[at];
         if (!place) return null;
@@ -138,23 +121,12 @@ export function SectionGrid({ sections, onSection, onLeave, ref }: SectionGridPr
             place={place}
             rows={rowsWithin(place, from, to)}
             entry={entry.section === at ? entry.index : null}
-            onFocus={(index) => setActive({ section: at, index })}
+            keysOf={(index) => cell(at, index)}
           />
         );
       })}
     </div>
   );
-}
-
-const STEPS: Readonly<Record<string, Parameters<typeof placeBeside>[2]>> = {
-  ArrowRight: "next",
-  ArrowLeft: "previous",
-  ArrowDown: "down",
-  ArrowUp: "up",
-};
-
-function mirrored(key: string): string {
-  return { ArrowRight: "ArrowLeft", ArrowLeft: "ArrowRight" }[key] ?? key;
 }
 
 interface SectionProps {
@@ -163,10 +135,10 @@ interface SectionProps {
   rows: readonly number[];
   /** The button that the Tab key leads to. */
   entry: number | null;
-  onFocus: (index: number) => void;
+  keysOf: (index: number) => object;
 }
 
-function Section({ section, place, rows, entry, onFocus }: SectionProps) {
+function Section({ section, place, rows, entry, keysOf }: SectionProps) {
   const { title, label = title ?? undefined, cells } = section;
   const { columns, cell, top, rowsTop, height } = place;
   const entryRow = entry === null ? null : Math.floor(entry / columns);
@@ -185,23 +157,18 @@ function Section({ section, place, rows, entry, onFocus }: SectionProps) {
             height: cell.height,
           }}
         >
-          {cells(row * columns, (row + 1) * columns).map(({ key, label, face, pick }, column) => {
-            const index = row * columns + column;
-            return (
-              <button
-                key={key}
-                type="button"
-                aria-label={label}
-                title={label}
-                tabIndex={index === entry ? 0 : -1}
-                data-entry={index === entry || undefined}
-                onFocus={() => onFocus(index)}
-                onClick={pick}
-              >
-                {face}
-              </button>
-            );
-          })}
+          {cells(row * columns, (row + 1) * columns).map(({ key, label, face, pick }, column) => (
+            <button
+              key={key}
+              type="button"
+              aria-label={label}
+              title={label}
+              onClick={pick}
+              {...keysOf(row * columns + column)}
+            >
+              {face}
+            </button>
+          ))}
         </div>
       ))}
     </section>

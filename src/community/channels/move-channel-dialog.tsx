@@ -4,6 +4,7 @@ import type { Conversation } from "../../../contract/conversations/conversation-
 import { describeWith } from "../../application/readable-error";
 import type { CategoryRecord } from "../../application/state/app-state";
 import { useEngine } from "../../application/state/engine-context";
+import { announcePlace } from "../../application/ui/announce";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import type { ChoiceKind } from "../../application/ui/lists/choice-kinds";
@@ -54,10 +55,11 @@ export function MoveChannelDialog(props: MoveChannelDialogProps) {
   const { orgId, channel, categories, siblingsOf, onClose } = props;
   const engine = useEngine();
   const action = useAction(describe);
-  const move = (categoryId: string | null) =>
+  const move = ({ id, name }: Category) =>
     action.run(async () => {
-      const channels = moveChannelToCategoryEnd(channel.id, categoryId, siblingsOf(categoryId));
+      const channels = moveChannelToCategoryEnd(channel.id, id, siblingsOf(id));
       await saveCommunityLayout(engine, orgId, { channels });
+      announcePlace(channels.length - 1, channels.length, channel.name, name);
       onClose();
     });
   const choices = useMemo(
@@ -80,7 +82,7 @@ export function MoveChannelDialog(props: MoveChannelDialogProps) {
           isChosen={isHere}
           effect={(category) => (isHere(category) ? HERE : null)}
           isDisabled={(category) => isHere(category) || action.busy}
-          onPick={({ id }) => void move(id)}
+          onPick={(category) => void move(category)}
         />
       </div>
     </ModalDialog>

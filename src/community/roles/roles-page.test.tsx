@@ -226,6 +226,8 @@ test("a move is made in the order that others have left", async () => {
     const names = (await rolesNow()).map(({ name }) => name);
     expect(names).toEqual(["Three", "Two", "One"]);
   });
+  // For those who don't see it.
+  await screen.findByText("One: 3 of 3");
 });
 
 test("a finger takes a role below the last one", async () => {

@@ -3,6 +3,7 @@ import { ChevronRight, Plus, Trash2, Users } from "lucide-react";
 import { useCallback, useMemo, useRef } from "react";
 import type { RoleRecord, RolesAnswer } from "../../../contract/communities/role-records";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { announcePlace } from "../../application/ui/announce";
 import { type Action, useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
@@ -166,21 +167,26 @@ function useRoleOrder(orgId: string, roles: readonly RoleRecord[] | null, { run 
   const engine = useEngine();
   return useMemo(() => {
     if (!roles) return null;
-    const change = (move: (ids: readonly string[]) => string[]) => {
+    const change = (roleId: string, move: (ids: readonly string[]) => string[]) => {
       const isMoved = (ids: readonly string[]) => move(ids).join() !== ids.join();
       if (!isMoved(roles.map(keyOf))) return;
       void run(async () => {
         const ids = activeRolesOf(await knownRoles(engine).reload(orgId)).map(keyOf);
-        if (!isMoved(ids)) return;
-        await saveRoleOrder(engine, orgId, move(ids));
-        await reloadRoles(engine, orgId);
+        const moved = move(ids);
+        if (isMoved(ids)) {
+          await saveRoleOrder(engine, orgId, moved);
+          await reloadRoles(engine, orgId);
+        }
+        const name = roles.find(({ id }) => id === roleId)?.name;
+        announcePlace(moved.indexOf(roleId), moved.length, name);
       });
     };
     return {
       first: roles[0]?.id,
       last: roles.at(-1)?.id,
-      move: (roleId, offset) => change((ids) => moveByOffset(ids, roleId, offset)),
-      moveBeside: (roleId, targetId, place) => change((ids) => moveItemBeside(ids, roleId, targetId, place)),
+      move: (roleId, offset) => change(roleId, (ids) => moveByOffset(ids, roleId, offset)),
+      moveBeside: (roleId, targetId, place) =>
+        change(roleId, (ids) => moveItemBeside(ids, roleId, targetId, place)),
     };
   }, [engine, orgId, roles, run]);
 }

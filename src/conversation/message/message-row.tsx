@@ -34,6 +34,8 @@ export function MessageRow({ row }: { row: TimelineRow }) {
       aria-label={`${name}, ${formatFullDate(time)}`}
       // Whoever goes from message to message hears what each one says.
       aria-describedby={saidId}
+      // The timeline lets it tell its news.
+      aria-live="off"
     >
       <div className="message-row-gutter">
         {first ? (

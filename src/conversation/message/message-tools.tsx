@@ -29,7 +29,8 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
   const { rights, reply, openThread, edit, pickReaction } = useMessagePlace();
   const canAnswer = isAnswerable(message);
   return (
-    <div ref={placeTools} className="message-tools">
+    // Under a pointer at rest they come with the message.
+    <div ref={placeTools} className="message-tools" aria-live="off">
       <div role="toolbar" aria-label={text("msg_actions")} onKeyDown={moveAlong}>
         {canAnswer && rights.addReactions && (
           <>

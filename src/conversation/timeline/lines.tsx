@@ -5,21 +5,18 @@ import { useText } from "../../i18n/text";
 
 export function DayLine({ time }: { time: number }) {
   useText();
-  const now = useToday();
-  const label = formatDayLabel(time, now);
-  return (
-    // biome-ignore lint/a11y/useSemanticElements: an <hr> can't hold words
-    <div className="message-list-line" role="separator" aria-label={label}>
-      <span>{label}</span>
-    </div>
-  );
+  return <Line className="message-list-line" label={formatDayLabel(time, useToday())} />;
 }
 
 export function UnreadLine() {
+  return <Line className="message-list-line unread" label="New messages" />;
+}
+
+function Line({ className, label }: { className: string; label: string }) {
   return (
     // biome-ignore lint/a11y/useSemanticElements: an <hr> can't hold words
-    <div className="message-list-line unread" role="separator" aria-label="New messages">
-      <span>New messages</span>
+    <div className={className} role="separator" aria-label={label} aria-live="off">
+      <span>{label}</span>
     </div>
   );
 }

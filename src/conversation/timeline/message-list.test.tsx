@@ -87,6 +87,52 @@ test("whoever listens hears for each message who speaks and what, and how far th
   expect(within(rowOf("4")).getByRole("img", { name: "Sending" })).toBeTruthy();
 });
 
+/** What a screen reader says by itself: the words that come into the log, but for those in silent parts of it. */
+function listen(): () => string {
+  const log = screen.getByRole("log");
+  const isTold = ({ parentElement }: Node) => parentElement?.closest('[aria-live], [role="log"]') === log;
+  const told: Node[] = [];
+  const observer = new MutationObserver((changes) => {
+    for (const added of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
+      const words = document.createTreeWalker(added, NodeFilter.SHOW_TEXT);
+      for (let node: Node | null = words.currentNode; node; node = words.nextNode())
+        if (node.nodeType === Node.TEXT_NODE && isTold(node)) told.push(node);
+    }
+  });
+  observer.observe(log, { childList: true, subtree: true });
+  onTestFinished(() => observer.disconnect());
+  return () => {
+    const words = told.splice(0).map(({ textContent }) => textContent);
+    return words.join(" ");
+  };
+}
+
+test("whoever listens is told of new messages and of own ones that don't go out, but of nothing else", async () => {
+  const engine = await show([makeMessage("1", 60_000, own), makeMessage("2", 61_000)]);
+  const told = listen();
+  const add = (message: LocalMessage) => {
+    const { items = [] } = engine.state.get().messages.c1 ?? {};
+    const all = [...items, message].sort((one, other) => one.sortTs - other.sortTs);
+    engine.state.update((state) => setMessageWindow(state, "c1", all));
+  };
+  const change = (id: string, given: Partial<LocalMessage>) =>
+    changeMessage(engine, id, (message) => ({ ...message, ...given }));
+  const deeds: [string, () => unknown, RegExp][] = [
+    ["the tools of a message", () => userEvent.hover(rowOf("2")), /^$/],
+    ["a reaction", () => change("2", { reactions: { "👍": ["anna"] } }), /^$/],
+    ["an edit", () => change("2", { text: "Better", editedAt: 1 }), /^$/],
+    ["an older page", () => add(makeMessage("0", 1000)), /^$/],
+    ["a failure", () => change("1", { status: "FAILED", errorText: "Too long" }), /^Too long/],
+    ["a new message", () => add(makeMessage("3", 62_000)), /^Anna .*Message 3$/],
+    ["one that was overtaken", () => add(makeMessage("4", 61_500)), /^Anna .*Message 4$/],
+  ];
+  for (const [name, deed, expected] of deeds) {
+    await act(async () => void (await deed()));
+    expect([name, told()]).toEqual([name, expect.stringMatching(expected)]);
+  }
+  await waitFor(() => expect(rowOf("4").getAttribute("aria-live")).toBe("off"));
+});
+
 test("in a community, people go by their nickname in the colour of their highest role, whatever they do", async () => {
   const reactions = { "👍": ["anna"] };
   const answer = makeMessage("2", 2, { ...own, replyToId: "1", reactions });

@@ -7,6 +7,7 @@ import {
   useCallback,
   useEffect,
   useEffectEvent,
+  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -24,6 +25,7 @@ import { MessageActions } from "../message/message-actions";
 import { MessageRow, messageElementId } from "../message/message-row";
 import { DayLine, UnreadLine } from "./lines";
 import { createBlockPlan } from "./message-blocks";
+import { createNews } from "./news";
 import { useSpeakers } from "./speakers";
 import { useTabWay } from "./tab-way";
 import { createRowPlan, NO_MARKS, type RowMarks, type TimelineRow } from "./timeline-rows";
@@ -36,6 +38,8 @@ import "./message-list.css";
 
 const LOAD_OLDER_PX = 200;
 const HIGHLIGHT_MS = 1700;
+/** Screen readers look a little later at what has changed. */
+const TELLING_MS = 1000;
 const NO_COUNTS: ReadonlyMap<string, number> = new Map();
 
 interface MessageListProps extends TimelinePlaceProps {
@@ -71,6 +75,7 @@ export function MessageList(props: MessageListProps) {
     oldest: items[0]?.id,
     onLoadOlder: props.onLoadOlder,
   });
+  useTellingNews(scroller, rows, historyReady && !detached);
   const jump = useJump(scroller, jumpTo, setMarks);
   const place = useTimelinePlace(props, jump, setMarks);
   const blocks = useBlocks(rows);
@@ -86,7 +91,6 @@ export function MessageList(props: MessageListProps) {
         aria-label="Messages"
         // What was said long ago is no news.
         aria-busy={!historyReady || isLoading}
-        // Nor is each vote and each reaction more.
         aria-relevant="additions"
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it, and lead to its messages
         tabIndex={0}
@@ -103,18 +107,20 @@ export function MessageList(props: MessageListProps) {
         }}
       >
         <MessageActions place={place} find={find} editing={marks.editing}>
-          {hasMore && (
-            <button
-              type="button"
-              className="button secondary small message-list-earlier"
-              // Not "disabled": the keyboard would lose its place.
-              aria-disabled={isLoading}
-              onClick={loadOlder}
-            >
-              {isLoading ? "Loading earlier messages…" : "Load earlier messages"}
-            </button>
-          )}
-          {!hasMore && historyReady && props.start}
+          <header aria-live="off">
+            {hasMore && (
+              <button
+                type="button"
+                className="button secondary small message-list-earlier"
+                // Not "disabled": the keyboard would lose its place.
+                aria-disabled={isLoading}
+                onClick={loadOlder}
+              >
+                {isLoading ? "Loading earlier messages…" : "Load earlier messages"}
+              </button>
+            )}
+            {!hasMore && historyReady && props.start}
+          </header>
           {blocks.map(({ name, rows: blockRows }) => (
             <Block key={name} rows={blockRows} />
           ))}
@@ -182,6 +188,23 @@ type Scroller = ReturnType<typeof useScrollAnchor>["scroller"];
 function rowIn(scroller: Scroller, messageId: string): HTMLElement | null {
   // An open thread shows some messages a second time, under the same id.
   return scroller.current?.querySelector<HTMLElement>(`#${CSS.escape(messageElementId(messageId))}`) ?? null;
+}
+
+/** Each row is silent, whatever comes and goes in it, but for the moment in which it has news. */
+function useTellingNews(scroller: Scroller, rows: readonly TimelineRow[], current: boolean): void {
+  const [newsIn] = useState(createNews);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  useLayoutEffect(() => {
+    const news = newsIn(rows, current);
+    if (news.length === 0) return;
+    for (const { id } of news) rowIn(scroller, id)?.removeAttribute("aria-live");
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => {
+      const told = scroller.current?.querySelectorAll(".message-row:not([aria-live])") ?? [];
+      for (const row of told) row.setAttribute("aria-live", "off");
+    }, TELLING_MS);
+  }, [scroller, rows, current, newsIn]);
 }
 
 /** Answers the function that brings a message into sight. Only a timeline that shows the message does anything. */

@@ -173,7 +173,7 @@ function drawRows(rows: TimelineRow[], content: TimelineContent, namesOf: NamesO
   }
 }
 
-function timeOf({ serverTs, sortTs }: LocalMessage): number {
+export function timeOf({ serverTs, sortTs }: LocalMessage): number {
   return serverTs ?? sortTs;
 }
 

@@ -4,6 +4,7 @@ import type { ExpressionList } from "../../../contract/communities/expression-re
 import { cutText } from "../../../contract/text/cutting";
 import { SearchField } from "../../application/ui/forms/search-field";
 import { PHONE_LAYOUT_QUERY } from "../../application/ui/viewport";
+import { stepIntoGrid } from "../grid-keys";
 import { expressionsOfKind } from "../library/expression-lists";
 import { SectionGrid, type SectionGridHandle } from "../section-grid";
 import { useSearchFocus } from "../use-search-focus";
@@ -53,16 +54,12 @@ export default function EmojiPicker({ onPick, community = null }: EmojiPickerPro
     return wanted ? foundSections(choice, wanted) : allSections(choice);
   }, [groups, community, recent, tone, cell, wanted, onPick]);
 
-  const pressKey = (event: KeyboardEvent) => {
-    if (event.key === "ArrowDown") {
-      event.preventDefault();
-      grid.current?.enter();
-    } else if (event.key === "Enter" && wanted) {
-      event.preventDefault();
-      sections[0]?.cells(0, 1)[0]?.pick();
-    }
+  const pressKey = (event: KeyboardEvent<HTMLElement>) => {
+    stepIntoGrid(event);
+    if (event.key !== "Enter" || !wanted) return;
+    event.preventDefault();
+    sections[0]?.cells(0, 1)[0]?.pick();
   };
-  const focusSearch = () => field.current?.querySelector("input")?.focus();
   return (
     <div className="emoji-picker">
       <div ref={field} className="emoji-picker-head">
@@ -88,7 +85,7 @@ export default function EmojiPicker({ onPick, community = null }: EmojiPickerPro
           tone={tone}
           onDone={() => {
             setChoosingTone(false);
-            focusSearch();
+            field.current?.querySelector("input")?.focus();
           }}
         />
       )}
@@ -107,7 +104,6 @@ export default function EmojiPicker({ onPick, community = null }: EmojiPickerPro
         ref={grid}
         sections={sections}
         onSection={setCurrent}
-        onLeave={focusSearch}
       />
     </div>
   );

@@ -9,6 +9,8 @@ import { useAsyncData } from "../../application/ui/data/async-data";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { SearchField } from "../../application/ui/forms/search-field";
 import { useSettled } from "../../application/ui/use-settled";
+import { stepIntoGrid, useGridKeys } from "../grid-keys";
+import { tileBeside } from "../grid-layout";
 import { MotionAwareImage } from "../motion-aware-image";
 import { useSearchFocus } from "../use-search-focus";
 import { useSeen } from "../use-seen";
@@ -97,6 +99,7 @@ function GifSearch({ attribution, onPick }: GifSearchProps) {
           maxLength={LONGEST_QUERY}
           value={text}
           onValue={(value) => setText(cutText(value, LONGEST_QUERY))}
+          onKeyDown={stepIntoGrid}
         />
       </div>
       {onPick ? <GifResults key={query} query={query} onPick={onPick} /> : <GifSkeleton />}
@@ -116,17 +119,38 @@ function GifResults({ query, onPick }: { query: string; onPick: (gif: GifResult)
       </p>
     );
   }
-  const fetchNearEnd = ({ currentTarget }: UIEvent) => {
+  return <GifGrid results={results} onPick={onPick} onNearEnd={more} />;
+}
+
+interface GifGridProps {
+  results: readonly GifResult[];
+  onPick: (gif: GifResult) => void;
+  onNearEnd: () => void;
+}
+
+function GifGrid({ results, onPick, onNearEnd }: GifGridProps) {
+  const columns = inColumns(results);
+  const { onKeyDown, cell } = useGridKeys({
+    counts: columns.map(({ length }) => length),
+    beside: (from, step) =>
+      tileBeside(
+        columns.map((column) => column.map(heightOf)),
+        from,
+        step,
+      ),
+  });
+  const watchEnd = ({ currentTarget }: UIEvent) => {
     const { scrollTop, clientHeight, scrollHeight } = currentTarget;
-    if (scrollHeight - clientHeight - scrollTop < NEAR_END) more();
+    if (scrollHeight - clientHeight - scrollTop < NEAR_END) onNearEnd();
   };
   return (
-    <div className="gif-panel-results" onScroll={fetchNearEnd}>
-      {inColumns(results).map((column, at) => (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the buttons in it
+    <div className="gif-panel-results" onScroll={watchEnd} onKeyDown={onKeyDown}>
+      {columns.map((column, section) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: columns are nothing but their places
-        <div key={at}>
-          {column.map((gif) => (
-            <GifTile key={gif.id} gif={gif} onPick={() => onPick(gif)} />
+        <div key={section}>
+          {column.map((gif, index) => (
+            <GifTile key={gif.id} gif={gif} onPick={() => onPick(gif)} keys={cell(section, index)} />
           ))}
         </div>
       ))}
@@ -134,12 +158,15 @@ function GifResults({ query, onPick }: { query: string; onPick: (gif: GifResult)
   );
 }
 
+/** In widths of its column. */
+const heightOf = ({ preview }: GifResult) => preview.height / Math.max(1, preview.width);
+
 /** Each goes to the column that is the shortest then, so that none changes its place when more come. */
 export function inColumns(results: readonly GifResult[]): GifResult[][] {
   const columns = Array.from({ length: COLUMNS }, () => ({ height: 0, gifs: [] as GifResult[] }));
   for (const gif of results) {
     const shortest = columns.reduce((one, other) => (other.height < one.height ? other : one));
-    shortest.height += gif.preview.height / Math.max(1, gif.preview.width);
+    shortest.height += heightOf(gif);
     shortest.gifs.push(gif);
   }
   return columns.map(({ gifs }) => gifs);
@@ -180,7 +207,14 @@ function useGifs(query: string) {
   return { results: page?.results, error, retry, more: () => void more() };
 }
 
-function GifTile({ gif: { title, preview }, onPick }: { gif: GifResult; onPick: () => void }) {
+interface GifTileProps {
+  gif: GifResult;
+  onPick: () => void;
+  /** What makes it one of the grid's buttons. */
+  keys: object;
+}
+
+function GifTile({ gif: { title, preview }, onPick, keys }: GifTileProps) {
   const engine = useEngine();
   const tile = useRef<HTMLButtonElement>(null);
   const isSeen = useSeen(tile);
@@ -195,6 +229,7 @@ function GifTile({ gif: { title, preview }, onPick }: { gif: GifResult; onPick: 
       aria-label={`Send GIF: ${title || "GIF"}`}
       style={{ aspectRatio: `${preview.width} / ${preview.height}` }}
       onClick={onPick}
+      {...keys}
     >
       {source ? <MotionAwareImage src={source} alt="" /> : <span className="skeleton" />}
     </button>

@@ -11,6 +11,9 @@ import { shallowEqual, useAppState, useEngine } from "../../application/state/en
 import { SearchField } from "../../application/ui/forms/search-field";
 import { holdsPermission, useCommunityAccess } from "../../community/permissions/access";
 import { searchExpressions } from "../emoji/emoji-search";
+import { stepIntoGrid, useGridKeys } from "../grid-keys";
+import { placeBeside } from "../grid-layout";
+import { useSearchFocus } from "../use-search-focus";
 import { useSeen } from "../use-seen";
 import { CustomExpressionImage } from "./expression-image";
 import { useAllExpressions } from "./use-all-expressions";
@@ -67,6 +70,8 @@ export function ExpressionLibrary(props: ExpressionLibraryProps) {
   const prefs = useAppState((state) => state.nav[PERSONAL_WORKSPACE]);
   const { expressionFavorites: favorites = [], expressionRecents: recents = [] } = prefs ?? {};
   const { hasUnsynced, sync } = usePreferenceSync();
+  // Emoji have a search of their own below.
+  const field = useSearchFocus(kind === "sticker");
 
   const shown = useMemo(() => {
     const ofSource = expressions.filter(
@@ -111,13 +116,14 @@ export function ExpressionLibrary(props: ExpressionLibraryProps) {
           </button>
         )}
       </div>
-      <div className="expression-library-row">
+      <div ref={field} className="expression-library-row">
         <SearchField
           small
           label="Search community expressions"
           maxLength={LONGEST_QUERY}
           value={query}
           onValue={(value) => setQuery(cutText(value, LONGEST_QUERY))}
+          onKeyDown={stepIntoGrid}
         />
       </div>
       {currentOrgId !== null && !externalAllowed && (
@@ -210,11 +216,21 @@ interface ItemsProps {
 }
 
 function Items({ expressions, orgs, favorites, onPick, onFavorite }: ItemsProps) {
-  const [count, setCount] = useState(PAGE);
+  const [most, setMost] = useState(PAGE);
+  const shown = expressions.slice(0, most);
+  const count = shown.length;
   const left = expressions.length - count;
+  const { onKeyDown, cell } = useGridKeys({
+    counts: [count],
+    beside: (from, step, grid) => {
+      const columns = getComputedStyle(grid).gridTemplateColumns.split(" ").length;
+      return placeBeside([{ columns, rows: Math.ceil(count / columns), count }], from, step);
+    },
+  });
   return (
-    <div className="expression-library-items">
-      {expressions.slice(0, count).map((expression) => (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the buttons in it
+    <div className="expression-library-items" onKeyDown={onKeyDown}>
+      {shown.map((expression, index) => (
         <Item
           key={expression.id}
           expression={expression}
@@ -222,10 +238,11 @@ function Items({ expressions, orgs, favorites, onPick, onFavorite }: ItemsProps)
           isFavorite={favorites.includes(expression.id)}
           onPick={() => onPick(expression)}
           onFavorite={(on) => onFavorite(expression.id, on)}
+          keys={cell(0, index)}
         />
       ))}
       {left > 0 && (
-        <button type="button" className="button secondary small" onClick={() => setCount(count + PAGE)}>
+        <button type="button" className="button secondary small" onClick={() => setMost(most + PAGE)}>
           Load more expressions ({left})
         </button>
       )}
@@ -239,9 +256,10 @@ interface ItemProps {
   isFavorite: boolean;
   onPick: () => void;
   onFavorite: (on: boolean) => void;
+  keys: ReturnType<ReturnType<typeof useGridKeys>["cell"]>;
 }
 
-function Item({ expression, community, isFavorite, onPick, onFavorite }: ItemProps) {
+function Item({ expression, community, isFavorite, onPick, onFavorite, keys }: ItemProps) {
   const { id, kind, name, sha256 } = expression;
   const cell = useRef<HTMLDivElement>(null);
   const isSeen = useSeen(cell);
@@ -253,6 +271,7 @@ function Item({ expression, community, isFavorite, onPick, onFavorite }: ItemPro
         aria-label={isSticker ? `Send sticker :${name}:` : `:${name}:`}
         title={`${name} · ${community}`}
         onClick={onPick}
+        {...keys}
       >
         <span className="expression-library-picture">
           {isSeen && (
@@ -272,6 +291,9 @@ function Item({ expression, community, isFavorite, onPick, onFavorite }: ItemPro
         className="expression-library-star"
         aria-label={isFavorite ? `Unfavorite ${name}` : `Favorite ${name}`}
         aria-pressed={isFavorite}
+        // Tab leads to that of the button that has the focus.
+        tabIndex={keys.tabIndex}
+        onFocus={keys.onFocus}
         onClick={() => onFavorite(!isFavorite)}
       >
         <Star size={12} aria-hidden />

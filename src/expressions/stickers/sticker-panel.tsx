@@ -1,10 +1,11 @@
 /** The stickers and moving emoji that everybody has. */
-import type { ReactNode } from "react";
 import { BUILT_IN_STICKER_PACKS } from "../../media/sticker-catalogue";
 import { ANIMOJI_MOTIONS, AnimojiView } from "../emoji/animoji";
+import { gridSection, SectionGrid } from "../section-grid";
 import { BuiltInSticker } from "./sticker";
 import "./sticker-panel.css";
 
+const CELL = { width: 68, height: 68 };
 const STICKER_SIZE = 60;
 const ANIMOJI_SIZE = 52;
 
@@ -14,44 +15,27 @@ interface StickerPanelProps {
 }
 
 export function StickerPanel({ onSticker, onAnimoji }: StickerPanelProps) {
+  const packs = BUILT_IN_STICKER_PACKS.map(({ id, name, stickers }) =>
+    gridSection({ id, title: name, cell: CELL }, stickers, (sticker) => ({
+      key: sticker.id,
+      label: `Send sticker: ${sticker.caption}`,
+      face: <BuiltInSticker spec={sticker} size={STICKER_SIZE} still />,
+      pick: () => onSticker(id, sticker.id),
+    })),
+  );
+  const animoji = gridSection(
+    { id: "animoji", title: "Animated emoji", cell: CELL },
+    Object.keys(ANIMOJI_MOTIONS),
+    (emoji) => ({
+      key: emoji,
+      label: `Send animated ${emoji}`,
+      face: <AnimojiView emoji={emoji} size={ANIMOJI_SIZE} />,
+      pick: () => onAnimoji(emoji),
+    }),
+  );
   return (
     <div className="sticker-panel">
-      {BUILT_IN_STICKER_PACKS.map((pack) => (
-        <Pack key={pack.id} name={pack.name}>
-          {pack.stickers.map((sticker) => (
-            <button
-              key={sticker.id}
-              type="button"
-              aria-label={`Send sticker: ${sticker.caption}`}
-              title={sticker.caption}
-              onClick={() => onSticker(pack.id, sticker.id)}
-            >
-              <BuiltInSticker spec={sticker} size={STICKER_SIZE} still />
-            </button>
-          ))}
-        </Pack>
-      ))}
-      <Pack name="Animated emoji">
-        {Object.keys(ANIMOJI_MOTIONS).map((emoji) => (
-          <button
-            key={emoji}
-            type="button"
-            aria-label={`Send animated ${emoji}`}
-            onClick={() => onAnimoji(emoji)}
-          >
-            <AnimojiView emoji={emoji} size={ANIMOJI_SIZE} />
-          </button>
-        ))}
-      </Pack>
+      <SectionGrid sections={[...packs, animoji]} />
     </div>
-  );
-}
-
-function Pack({ name, children }: { name: string; children: ReactNode }) {
-  return (
-    <section aria-label={name}>
-      <h3>{name}</h3>
-      <div>{children}</div>
-    </section>
   );
 }

@@ -257,6 +257,8 @@ export const texts: WholeCatalog = {
   lang_note: "এই কম্পিউটারে Vantro-র ভাষা বদলায়। অনুবাদ চলছে, তাই কিছু স্ক্রিন এখনও ইংরেজিতে আছে।",
   lang_search: "ভাষা খুঁজুন",
 
+  list_place: "{count}টির মধ্যে {n} নম্বর",
+
   live_voice: "ভয়েস কল",
   live_video: "ভিডিও কল",
   live_people: "{kind}, {n} জন আছেন",

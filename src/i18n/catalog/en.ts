@@ -261,6 +261,8 @@ export const TEXT_CATALOG = {
     "Changes Vantro's language on this computer. Some screens are still in English while translation continues.",
   lang_search: "Search languages",
 
+  list_place: "{n} of {count}",
+
   live_voice: "Voice call",
   live_video: "Video call",
   live_people: "{kind}, {n} in it",

@@ -255,6 +255,8 @@ export const texts: WholeCatalog = {
   lang_note: "更改 Vantro 在此电脑上的语言。翻译仍在进行，部分页面暂时显示英文。",
   lang_search: "搜索语言",
 
+  list_place: "第 {n} 项，共 {count} 项",
+
   live_voice: "语音通话",
   live_video: "视频通话",
   live_people: "{kind}，{n} 人参与",

@@ -29,9 +29,10 @@ export function useChannelMoveEntries(row: ChannelRow, place: PanelPlace): MenuG
   const ids = idsIn(row.categoryId || null);
   return [
     { label: "Move to…", icon: FolderInput, onSelect: openChoice },
-    stepEntries(ids, row.id, (moved) =>
-      saveLayout({ channels: categoryPositions(row.categoryId, moved) }, "Couldn't move the channel."),
-    ),
+    stepEntries(ids, row.id, (moved) => {
+      const channels = categoryPositions(row.categoryId, moved);
+      saveLayout({ channels }, { id: row.id, tree }, "Couldn't move the channel.");
+    }),
   ];
 }
 
@@ -40,7 +41,7 @@ export function useCategoryMoveEntries(categoryId: string | null, { saveLayout }
   if (categoryId === null) return [];
   const ids = tree.flatMap((group) => group.categoryId ?? []);
   return stepEntries(ids, categoryId, (categories) =>
-    saveLayout({ categories }, "Couldn't move the category."),
+    saveLayout({ categories }, { id: categoryId, tree }, "Couldn't move the category."),
   );
 }
 

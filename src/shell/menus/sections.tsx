@@ -1,10 +1,13 @@
 /** The sections of the user's own that a conversation can stand in. */
 import { ArrowDown, ArrowUp, FolderInput, FolderPlus } from "lucide-react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
+import type { Engine } from "../../application/engine/engine";
+import { conversationDisplayName } from "../../application/lists/conversation-names";
 import { conversationPlacement, workspaceIdFor } from "../../application/preferences/arrangement";
-import { newSectionId } from "../../application/preferences/workspace-prefs-changes";
+import { newSectionId, type PrefOp } from "../../application/preferences/workspace-prefs-changes";
 import { arrange } from "../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../application/state/engine-context";
+import { announcePlace } from "../../application/ui/announce";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
 import type { MenuGroup } from "../../application/ui/menus/menu";
 import { SectionNameDialog } from "../sidebar/section-name-dialog";
@@ -16,9 +19,13 @@ export function useSectionEntries(conversation: Conversation, inPlace: boolean, 
   const prefs = useAppState(({ nav }) => nav[workspaceIdFor(conversation)]);
   const { starred, sectionId } = conversationPlacement(prefs, conversationId);
   const others = prefs?.sections.filter(({ id }) => id !== sectionId) ?? [];
+  const change = (op: PrefOp<"place" | "move">) => {
+    void arrange(engine, conversationId, op);
+    announceArranged(engine, conversation);
+  };
   const place = (next: string | null) =>
-    void arrange(engine, conversationId, { op: "place", conversationId, sectionId: next, starred: false });
-  const move = (delta: number) => void arrange(engine, conversationId, { op: "move", conversationId, delta });
+    change({ op: "place", conversationId, sectionId: next, starred: false });
+  const move = (delta: number) => change({ op: "move", conversationId, delta });
   const create = () =>
     show((onClose) => <NewSectionDialog conversationId={conversationId} onClose={onClose} />);
   return [
@@ -35,6 +42,18 @@ export function useSectionEntries(conversation: Conversation, inPlace: boolean, 
         { label: "Move down", icon: ArrowDown, onSelect: () => move(1) },
       ],
   ];
+}
+
+/** Where the conversation stands now among the starred, or in its section. */
+function announceArranged(engine: Engine, conversation: Conversation): void {
+  const { nav, users } = engine.state.get();
+  const { starred = [], sections = [] } = nav[workspaceIdFor(conversation)] ?? {};
+  const { id } = conversation;
+  const section = sections.find(({ items }) => items.includes(id));
+  const list = section?.items ?? starred;
+  if (!list.includes(id)) return;
+  const name = conversationDisplayName(conversation, engine.device.userId, users);
+  announcePlace(list.indexOf(id), list.length, name, section?.name);
 }
 
 interface NewSectionDialogProps {

@@ -8,6 +8,7 @@ import { useShellDialogs } from "../../application/navigation/shell-dialogs";
 import { usePreferences } from "../../application/preferences/prefs";
 import type { AppState } from "../../application/state/app-state";
 import { useAppState, useEngine } from "../../application/state/engine-context";
+import { announcePlace } from "../../application/ui/announce";
 import { CountMark } from "../../application/ui/count-mark";
 import { useDragReorder } from "../../application/ui/lists/drag-reorder";
 import {
@@ -24,7 +25,7 @@ import { markAllRead } from "../menus/reading";
 import { CommunityButton } from "./community-button";
 import { DirectMessageBubbles } from "./direct-message-bubbles";
 import { FolderTile } from "./folder-tile";
-import { railEntries, reorderRail } from "./rail-layout";
+import { type RailLayout, railEntries, reorderRail } from "./rail-layout";
 import { useRailLayout } from "./use-rail-layout";
 import "./rail.css";
 
@@ -35,13 +36,16 @@ interface CommunityRailProps {
 
 export function CommunityRail({ orgId, section }: CommunityRailProps) {
   const text = useText();
+  const engine = useEngine();
   const rail = useRef<HTMLElement>(null);
   const { railDmBubbles } = usePreferences();
   const { layout, hasFolders, save } = useRailLayout();
   useListKeyboardNav(rail, `${section}:${orgId}`);
   useDragReorder(rail, (source, target, place) => {
     const next = reorderRail(layout, source, target, place, target.group);
-    if (next !== layout) save(next);
+    if (next === layout) return;
+    save(next);
+    announceMoved(engine.state.get(), next, source.id);
   });
   const selectedId = section === "dms" || section === "friends" || section === "discover" ? null : orgId;
   return (
@@ -70,6 +74,13 @@ export function CommunityRail({ orgId, section }: CommunityRailProps) {
       {hasScreen("discover") && <DiscoverLink isCurrent={section === "discover"} />}
     </nav>
   );
+}
+
+function announceMoved({ orgs }: AppState, layout: RailLayout, movedId: string): void {
+  const folder = layout.folders.find(({ orgIds }) => orgIds.includes(movedId));
+  const list = folder?.orgIds ?? railEntries(layout).map(({ id }) => id);
+  const moved = [...orgs, ...layout.folders].find(({ id }) => id === movedId);
+  announcePlace(list.indexOf(movedId), list.length, moved?.name, folder?.name);
 }
 
 function HomeButton({ isCurrent }: { isCurrent: boolean }) {

@@ -65,6 +65,16 @@ test.each([
   expect(screen.getByRole("link", { name: /^Family/ })).toBeTruthy();
 });
 
+test("whoever moves a conversation hears where it stands", async () => {
+  const nav = { club: { ...EMPTY_WORKSPACE_PREFS, starred: ["c1", "c2"] } };
+  await renderSignedIn(<Sidebar community={CLUB} section="home" isPhone={false} />, {
+    state: { ...STATE, nav },
+  });
+  fireEvent.contextMenu(screen.getByRole("link", { name: "Channel zoo" }));
+  fireEvent.click(screen.getByRole("menuitem", { name: "Move down" }));
+  await screen.findByText("zoo: 2 of 2");
+});
+
 const WITH_CATEGORIES = { ...STATE, server: serverWith("community-channels") };
 
 test("a folded section of the user's own still has its menu", async () => {

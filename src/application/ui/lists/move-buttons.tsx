@@ -1,7 +1,7 @@
 import { ArrowDown, ArrowUp } from "lucide-react";
 import type { MouseEvent } from "react";
 import { flushSync } from "react-dom";
-import { announce } from "../announce";
+import { announcePlace } from "../announce";
 
 interface MoveButtonsProps {
   /** The accessible names. */
@@ -21,7 +21,7 @@ export function MoveButtons({ names: [up, down], place, count, onMove }: MoveBut
     flushSync(() => onMove(offset));
     const next = pressed.disabled ? other : pressed;
     if (next instanceof HTMLElement) next.focus();
-    announce(`${place + offset + 1} of ${count}`);
+    announcePlace(place + offset, count);
   };
   return (
     <>

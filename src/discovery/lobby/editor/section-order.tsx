@@ -2,7 +2,7 @@
 import { Eye, EyeOff, GripVertical, Lock } from "lucide-react";
 import { type KeyboardEvent, useRef } from "react";
 import type { LobbySection } from "../../../../contract/communities/lobby-records";
-import { announce } from "../../../application/ui/announce";
+import { announcePlace } from "../../../application/ui/announce";
 import { useDragReorder } from "../../../application/ui/lists/drag-reorder";
 import { moveListItem } from "../../../application/ui/lists/moving";
 import { STATUS_LABELS } from "../cards/lobby-card";
@@ -59,7 +59,7 @@ function SectionRow({ editor, section }: { editor: LobbyEditorState; section: Lo
     const place = sections.indexOf(section);
     const moved = moveListItem(sections, place, place + step);
     draft.change({ sections: moved });
-    announce(`${title}: ${moved.indexOf(section) + 1} of ${moved.length}`);
+    announcePlace(moved.indexOf(section), moved.length, title);
   };
   return (
     <li className={shown ? "lobby-editor-row" : "lobby-editor-row hidden"} data-drag={key}>

@@ -8,9 +8,11 @@ import type {
   LobbyView,
 } from "../../../../contract/communities/lobby-records";
 import { describeWith } from "../../../application/readable-error";
+import { announcePlace } from "../../../application/ui/announce";
 import { type Action, useAction } from "../../../application/ui/data/action";
 import { jsonEqual } from "../../../application/ui/settings/json-equal";
 import type { Draft } from "../../../application/ui/settings/use-draft";
+import { LOBBY_SECTIONS } from "../cards/lobby-sections";
 import {
   draftOf,
   type LobbyDraft,
@@ -109,7 +111,11 @@ export function useLobbyEditor(orgId: string, view: LobbyView): LobbyEditing {
   const settings = settingsOf(draft.value);
   const reorder: OnReorder = (moved, target, side) => {
     if (side === "into") return;
-    draft.change({ sections: moveLobbySection(settings.sections, moved.id, target.id, side) });
+    const sections = moveLobbySection(settings.sections, moved.id, target.id, side);
+    draft.change({ sections });
+    const place = sections.findIndex(({ key }) => key === moved.id);
+    const section = sections[place];
+    if (section) announcePlace(place, sections.length, LOBBY_SECTIONS[section.key].title);
   };
   const editor = {
     ...place,

@@ -63,7 +63,7 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
     list,
     (source, target, place) => {
       const layout = layoutAfterDrop(tree, source, target, place);
-      if (layout) saveLayout(layout, "Couldn't move it.");
+      if (layout) saveLayout(layout, { id: source.id, tree }, "Couldn't move it.");
     },
     perms.canManageChannels,
   );

@@ -3,7 +3,8 @@ import { useCallback, useState } from "react";
 import { errorMessageOr } from "../../../application/readable-error";
 import type { CategoryRecord } from "../../../application/state/app-state";
 import { useEngine } from "../../../application/state/engine-context";
-import type { ChannelRow } from "../../../community/channels/channel-tree";
+import { announcePlace } from "../../../application/ui/announce";
+import type { ChannelGroup, ChannelRow } from "../../../community/channels/channel-tree";
 import { type ChannelPlace, saveCommunityLayout } from "../../../community/channels/channels-api";
 
 export interface MovedLayout {
@@ -12,15 +13,22 @@ export interface MovedLayout {
   channels?: readonly ChannelPlace[];
 }
 
-export type SaveLayout = (layout: MovedLayout, otherwise: string) => void;
+/** What was moved, and everything as it stood before. */
+interface Moved {
+  id: string;
+  tree: readonly ChannelGroup[];
+}
+
+export type SaveLayout = (layout: MovedLayout, what: Moved, otherwise: string) => void;
 
 /** What couldn't be saved goes back to where it was, and the user is told why. */
 export function useMovedLayouts(orgId: string): { moved: readonly MovedLayout[]; save: SaveLayout } {
   const engine = useEngine();
   const [moved, setMoved] = useState<readonly MovedLayout[]>([]);
   const save: SaveLayout = useCallback(
-    (layout, otherwise) => {
+    (layout, what, otherwise) => {
       setMoved((earlier) => [...earlier, layout]);
+      announceMoved(layout, what);
       void saveCommunityLayout(engine, orgId, layout)
         .catch((error) => engine.notice("error", errorMessageOr(error, otherwise)))
         .finally(() => setMoved((all) => all.filter((other) => other !== layout)));
@@ -28,6 +36,15 @@ export function useMovedLayouts(orgId: string): { moved: readonly MovedLayout[];
     [engine, orgId],
   );
   return { moved, save };
+}
+
+function announceMoved({ categories, channels = [] }: MovedLayout, { id, tree }: Moved): void {
+  const order = categories ?? channels.map((channel) => channel.id);
+  const place = order.indexOf(id);
+  const row = tree.flatMap((group) => group.channels).find((channel) => channel.id === id);
+  const categoryId = categories ? id : channels[place]?.categoryId;
+  const category = tree.find((group) => group.categoryId === categoryId);
+  announcePlace(place, order.length, row?.name, category?.title);
 }
 
 interface ChannelList {
