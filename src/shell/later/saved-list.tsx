@@ -2,10 +2,9 @@ import { X } from "lucide-react";
 import { useState } from "react";
 import { PERSONAL_WORKSPACE, type SavedItem } from "../../../contract/conversations/workspace-prefs";
 import { findMessage } from "../../application/history/backup-copies";
-import { sectionOf } from "../../application/lists/conversation-lists";
 import { messagePreviewText } from "../../application/messages/message-preview";
 import { senderNameOf } from "../../application/messages/sender-name";
-import { navigateTo } from "../../application/navigation/routes";
+import { goToMessage } from "../../application/navigation/jump-to-message";
 import { doneSavedItems, openSavedItems } from "../../application/preferences/arrangement";
 import { later } from "../../application/preferences/workspace-prefs-sync";
 import { ReminderTimePicker } from "../../application/reminders/reminder-time-picker";
@@ -98,7 +97,7 @@ function SavedItemRow({ item }: { item: SavedItem }) {
         type="button"
         className="person-row"
         disabled={!conversation}
-        onClick={() => navigateTo({ section: sectionOf(conversation), conversationId })}
+        onClick={() => void goToMessage(engine, conversationId, messageId)}
       >
         <span className="two-lines">
           <small>
