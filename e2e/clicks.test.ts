@@ -1,8 +1,8 @@
 /** Whoever clicks twice, or presses one button after the other, meets nothing that has moved under the pointer. */
-import { randomUUID } from "node:crypto";
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { startCall } from "../service/testing/calls";
 import { newPerson, type Person } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
 import { ask, newCommunity, newRole, openDirect, say } from "../service/testing/talk";
@@ -56,55 +56,65 @@ test("conversations keep their order while somebody points at them, and go on on
   const rows = page.locator(".sidebar .drawn-rows > li");
   const names = async () => (await rows.allInnerTexts()).map((text) => /Cleo|Host/.exec(text)?.[0]);
   await expect.poll(names).toEqual(["Host", "Cleo"]);
-  let last = [host, cleo];
-  // Windows of other tests may come to the front, and take the pointer with them.
-  await vi.waitFor(async () => {
-    const before = await names();
-    await rows.first().hover();
-    last = last.toReversed();
-    const text = `Are you there? ${randomUUID()}`;
-    await write(last[0] ?? host, text);
-    await rows.filter({ hasText: text }).waitFor();
-    const pointedAt = await names();
-    await page.mouse.move(0, 0);
-    await expect.poll(names).toEqual(before.toReversed());
-    expect(pointedAt).toEqual(before);
-  });
+  await rows.first().hover();
+  await write(cleo, "Are you there?");
+  await rows.filter({ hasText: "Are you there?" }).waitFor();
+  expect(await names()).toEqual(["Host", "Cleo"]);
+  await page.mouse.move(0, 0);
+  await expect.poll(names).toEqual(["Cleo", "Host"]);
 });
 
 test("a click beside a menu closes it as soon as it is open", async () => {
   await page.locator(".rail").getByRole("button", { name: "Makers" }).click();
   const menu = page.getByRole("menu");
-  // Windows of other tests may come to the front, and take the pointer with them.
-  await vi.waitFor(async () => {
-    await page.getByRole("link", { name: "Channel general" }).hover();
-    // Whoever points at something for a while has seen it.
-    await page.waitForTimeout(1000);
-    await page.mouse.down({ button: "right" });
-    await page.mouse.up({ button: "right" });
-    await menu.waitFor({ timeout: 1000 });
-  });
+  await page.getByRole("link", { name: "Channel general" }).hover();
+  // Whoever points at something for a while has seen it.
+  await page.waitForTimeout(1000);
+  await page.mouse.down({ button: "right" });
+  await page.mouse.up({ button: "right" });
+  await menu.waitFor();
   // By now the browser has told what lies under the pointer.
   await page.waitForTimeout(100);
   await page.mouse.click(800, 300);
   await menu.waitFor({ state: "detached", timeout: 5000 });
 });
 
-test("a dialog that grows by what others do leaves in place what somebody points at", async () => {
+test("what has opened under a pointer at rest takes a press as soon as it could be seen", async () => {
+  const { users } = await ask(service, host, "GET /v1/users/search?q=ada");
+  const conversationId = await openDirect(service, host, { userId: users[0].id });
+  const card = page.getByRole("alertdialog");
+  await startCall(service, host, conversationId);
+  await press(page, "Decline");
+  await card.waitFor({ state: "detached" });
+  // The pointer still lies where the next call asks the same.
+  await page.waitForTimeout(1000);
+  await startCall(service, host, conversationId);
+  await card.waitFor();
+  await page.waitForTimeout(1000);
+  await page.mouse.down();
+  await page.mouse.up();
+  await card.waitFor({ state: "detached", timeout: 5000 });
+});
+
+test("a dialog keeps its upper edge, whoever lets it grow or shrink, and what somebody points at its place", async () => {
   const role = await newRole(service, community, "Friends", []);
   await follow(page, "/workspace/roles");
   await press(page, "People with Friends");
   const dialog = page.getByRole("dialog", { name: "People with Friends" });
+  await dialog.getByText("Nobody has this role yet.").waitFor();
   const row = dialog.getByRole("option").filter({ hasText: "Ada" });
-  await row.waitFor();
-  // What has just opened may still grow.
-  await page.waitForTimeout(1000);
   await row.hover();
+  const edge = () => dialog.evaluate(({ offsetTop }) => offsetTop);
+  const height = () => dialog.evaluate(({ offsetHeight }) => offsetHeight);
   const place = async () => (await row.boundingBox())?.y;
-  const before = await place();
-  const { height: low = 0 } = (await dialog.boundingBox()) ?? {};
+  const [top, low, before] = await Promise.all([edge(), height(), place()]);
   const { users } = await ask(service, host, "GET /v1/users/search?q=cleo");
   await ask(service, host, `PUT /v1/roles/${role.id}/members/${users[0].id}`, {});
-  await expect.poll(async () => ((await dialog.boundingBox())?.height ?? 0) > low).toBe(true);
+  await expect.poll(height).toBeGreaterThan(low);
   expect(await place()).toBe(before);
+  await page.mouse.move(0, 0);
+  const high = await height();
+  await dialog.getByRole("combobox").fill("nobody of this name");
+  await expect.poll(height).toBeLessThan(high);
+  expect(await edge()).toBe(top);
 });

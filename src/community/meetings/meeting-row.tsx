@@ -17,7 +17,7 @@ import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { QuestionDialog } from "../../application/ui/dialogs/question";
 import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
-import { moveThroughRadios } from "../../application/ui/forms/radio-keys";
+import { useRadioKeys } from "../../application/ui/forms/radio-keys";
 import { offerFile } from "../../application/ui/offer-file";
 import { pointOut } from "../../application/ui/point-out";
 import { useReducedMotion } from "../../people/look/motion";
@@ -142,7 +142,7 @@ interface AnswersProps {
 }
 
 function Answers({ answer, isBusy, onAnswer }: AnswersProps) {
-  const stop = MEETING_RESPONSES.find((response) => response === answer) ?? MEETING_RESPONSES[0];
+  const radioKeys = useRadioKeys(MEETING_RESPONSES, answer);
   return (
     <div className="meeting-row-choice" role="radiogroup" aria-label="Your answer">
       {MEETING_RESPONSES.map((response) => (
@@ -152,9 +152,8 @@ function Answers({ answer, isBusy, onAnswer }: AnswersProps) {
           type="button"
           role="radio"
           aria-checked={response === answer}
-          tabIndex={response === stop ? 0 : -1}
+          {...radioKeys(response)}
           disabled={isBusy}
-          onKeyDown={moveThroughRadios}
           onClick={() => onAnswer(response)}
         >
           {MEETING_RESPONSE_LABELS.get(response)}

@@ -18,7 +18,7 @@ import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
-import { moveThroughRadios } from "../../application/ui/forms/radio-keys";
+import { useRadioKeys } from "../../application/ui/forms/radio-keys";
 import { Switch } from "../../application/ui/forms/switch";
 import { getDateFormatters } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
@@ -178,7 +178,10 @@ interface AnswersProps {
 function Answers({ rich, poll, chosen, isClosed, isDisabled, isBusy, onPress }: AnswersProps) {
   const answers = tallyPollVotes(rich);
   const voters = countPollVoters(rich);
-  const stop = chosen[0] ?? answers[0]?.id;
+  const radioKeys = useRadioKeys(
+    answers.map(({ id }) => id),
+    chosen[0],
+  );
   const most = Math.max(...answers.map(({ votes }) => votes));
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles take a name
@@ -195,12 +198,11 @@ function Answers({ rich, poll, chosen, isClosed, isDisabled, isBusy, onPress }: 
             role={poll.multi ? "checkbox" : "radio"}
             data-once
             aria-checked={chosen.includes(id)}
-            tabIndex={poll.multi || id === stop ? 0 : -1}
+            {...(!poll.multi && radioKeys(id))}
             aria-label={`${text}, ${pluralize(votes, "vote")}, ${percent}% of voters`}
             disabled={isDisabled}
             aria-disabled={isBusy || undefined}
             style={{ "--share": `${percent}%` } as CSSProperties}
-            onKeyDown={moveThroughRadios}
             onClick={() => onPress(id)}
           >
             <span className="poll-card-mark">{chosen.includes(id) && <Check size={12} aria-hidden />}</span>

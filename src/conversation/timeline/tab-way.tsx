@@ -57,13 +57,13 @@ export function useTabWay(timeline: RefObject<HTMLElement | null>): TabWay {
 /** The next control of the same place. A toolbar is one stop: the arrow keys lead along it. */
 function neighbourOf(from: HTMLElement, place: HTMLElement, step: 1 | -1): HTMLElement | undefined {
   const stopOf = (element: HTMLElement) => element.closest(TOOLBAR) ?? element;
+  const side = step > 0 ? Node.DOCUMENT_POSITION_FOLLOWING : Node.DOCUMENT_POSITION_PRECEDING;
+  // Where the focus is need not be a stop itself, such as the place of a film that was just closed.
+  const isBeyond = (control: HTMLElement) =>
+    stopOf(control) !== stopOf(from) && (from.compareDocumentPosition(control) & side) > 0;
   const controls = [...place.querySelectorAll<HTMLElement>(STOPS)].filter(
-    (control) => control.tabIndex >= 0 && control.getClientRects().length > 0,
+    (control) => control.tabIndex >= 0 && control.getClientRects().length > 0 && isBeyond(control),
   );
-  const stops = controls.filter((control, at) => {
-    const before = controls[at - 1];
-    return !before || stopOf(control) !== stopOf(before);
-  });
-  const at = stops.findIndex((stop) => stopOf(stop) === stopOf(from));
-  return at < 0 && step < 0 ? undefined : stops[at + step];
+  const next = controls.at(step > 0 ? 0 : -1);
+  return next && controls.find((control) => stopOf(control) === stopOf(next));
 }

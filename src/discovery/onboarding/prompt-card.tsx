@@ -1,5 +1,5 @@
 import type { OnboardingPrompt } from "../../../contract/communities/onboarding-settings";
-import { moveThroughRadios } from "../../application/ui/forms/radio-keys";
+import { useRadioKeys } from "../../application/ui/forms/radio-keys";
 import "./prompt-card.css";
 
 interface PromptCardProps {
@@ -10,7 +10,11 @@ interface PromptCardProps {
 
 export function PromptCard({ prompt, selected, onToggle }: PromptCardProps) {
   const { title, single, required, options } = prompt;
-  const stop = options.find(({ id }) => selected.has(id)) ?? options[0];
+  const ids = options.map(({ id }) => id);
+  const radioKeys = useRadioKeys(
+    ids,
+    ids.find((id) => selected.has(id)),
+  );
   return (
     <fieldset className="prompt-card" role={single ? "radiogroup" : undefined} aria-label={title}>
       <div className="prompt-card-head">
@@ -27,9 +31,8 @@ export function PromptCard({ prompt, selected, onToggle }: PromptCardProps) {
               className="chip"
               dir="auto"
               {...(single
-                ? { role: "radio", "aria-checked": isSelected, tabIndex: id === stop?.id ? 0 : -1 }
+                ? { role: "radio", "aria-checked": isSelected, ...radioKeys(id) }
                 : { "aria-pressed": isSelected })}
-              onKeyDown={moveThroughRadios}
               onClick={() => onToggle(id)}
             >
               {emoji ? `${emoji} ${answer}` : answer}

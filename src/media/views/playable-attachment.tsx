@@ -153,6 +153,7 @@ function SoundPlayer({ file, url, onFail }: { file: AttachmentRef; url: string; 
         value={time}
         max={Math.max(duration, time)}
         step={0.1}
+        keyStep={1}
         valueText={clock.join(" of ")}
         onValue={seek}
       />

@@ -61,6 +61,7 @@ export function VideoPlayer({ url, name, durationMs }: VideoPlayerProps) {
           value={time}
           max={Math.max(duration, time)}
           step={0.1}
+          keyStep={1}
           valueText={clock.join(" of ")}
           onValue={seek}
         />
@@ -106,6 +107,7 @@ function Volume({ media }: { media: { current: HTMLVideoElement | null } }) {
           value={isMuted ? 0 : volume}
           max={1}
           step={0.05}
+          valueText={`${Math.round((isMuted ? 0 : volume) * 100)}%`}
           onValue={(next) => change(next, next === 0)}
         />
       </span>

@@ -56,6 +56,7 @@ export function VoiceMessage({ file }: { file: AttachmentRef }) {
         label="Position"
         value={Math.min(positionMs, Math.max(1, duration))}
         max={Math.max(1, duration)}
+        keyStep={1000}
         valueText={`${Math.round(positionMs / 1000)} seconds of ${seconds} seconds`}
         disabled={!url}
         onValue={(ms) => voicePlayer.seek(key, ms)}

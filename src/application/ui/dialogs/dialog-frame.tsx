@@ -13,7 +13,6 @@ import {
 import { createPortal } from "react-dom";
 import { onRouteChange } from "../../navigation/routes";
 import { dialogFocusStack, openMenus, useFocusTrap } from "../keys/focus";
-import { isOwnDoing } from "../keys/last-deed";
 import { isRightToLeft } from "../viewport";
 import { CloseButton, LeaveDialog } from "./leaving-dialogs";
 import "./dialog.css";
@@ -57,7 +56,6 @@ export function DialogFrame(props: DialogFrameProps) {
   const dialog = props.element ?? own;
   const [isNear] = useState(() => near !== undefined && window.innerWidth >= NEAR_PLACEMENT_MIN_WIDTH);
   const position = useNearPosition(dialog, isNear ? near : undefined);
-  const [steadyTop, setSteadyTop] = useState<number | null>(null);
   useLayoutEffect(() => {
     for (const close of [...openMenus]) close();
   }, []);
@@ -72,10 +70,8 @@ export function DialogFrame(props: DialogFrameProps) {
     width: props.width ?? (props.wide ? "min(680px, 100%)" : undefined),
     ...props.vars,
     ...(isNear && { position: "fixed", ...position }),
-    ...(steadyTop !== null && { "--dialog-top": `${steadyTop}px` }),
   };
-  const kinds = [isNear && "dialog-near", !isNear && steadyTop !== null && "dialog-pointed"];
-  const classes = ["dialog", props.className, ...kinds].filter(Boolean).join(" ");
+  const classes = ["dialog", props.className, isNear && "dialog-near"].filter(Boolean).join(" ");
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: the scrim only adds a way out; Escape and the button are the others
     <div className={isNear ? "scrim scrim-clear" : "scrim"} onMouseDown={closeFromScrim}>
@@ -88,11 +84,6 @@ export function DialogFrame(props: DialogFrameProps) {
           aria-modal
           tabIndex={-1}
           aria-label={title}
-          // It may still grow with what it loads.
-          onMouseMove={({ currentTarget }) => {
-            if (steadyTop === null && !isOwnDoing()) setSteadyTop(currentTarget.offsetTop);
-          }}
-          onMouseLeave={() => setSteadyTop(null)}
         >
           {props.header ?? (
             <div className="dialog-head">
