@@ -2,7 +2,6 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { startCall } from "../service/testing/calls";
 import { newPerson, type Person } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
 import { ask, newCommunity, newRole, openDirect, say } from "../service/testing/talk";
@@ -79,21 +78,21 @@ test("a click beside a menu closes it as soon as it is open", async () => {
   await menu.waitFor({ state: "detached", timeout: 5000 });
 });
 
-test("what has opened under a pointer at rest takes a press as soon as it could be seen", async () => {
-  const { users } = await ask(service, host, "GET /v1/users/search?q=ada");
-  const conversationId = await openDirect(service, host, { userId: users[0].id });
-  const card = page.getByRole("alertdialog");
-  await startCall(service, host, conversationId);
-  await press(page, "Decline");
-  await card.waitFor({ state: "detached" });
-  // The pointer still lies where the next call asks the same.
+test("a pen presses where it touches down, though it hasn't been near before", async () => {
+  const { x = 0, y = 0, width = 0, height = 0 } = (await button("Mute").boundingBox()) ?? {};
+  const point = {
+    x: x + width / 2,
+    y: y + height / 2,
+    button: "left",
+    clickCount: 1,
+    pointerType: "pen",
+  } as const;
+  const pen = await page.context().newCDPSession(page);
+  // Longer ago, what they did before explains nothing any more.
   await page.waitForTimeout(1000);
-  await startCall(service, host, conversationId);
-  await card.waitFor();
-  await page.waitForTimeout(1000);
-  await page.mouse.down();
-  await page.mouse.up();
-  await card.waitFor({ state: "detached", timeout: 5000 });
+  await pen.send("Input.dispatchMouseEvent", { type: "mousePressed", ...point });
+  await pen.send("Input.dispatchMouseEvent", { type: "mouseReleased", ...point });
+  await press(page, "Unmute");
 });
 
 test("a dialog keeps its upper edge, whoever lets it grow or shrink, and what somebody points at its place", async () => {
@@ -104,8 +103,8 @@ test("a dialog keeps its upper edge, whoever lets it grow or shrink, and what so
   await dialog.getByText("Nobody has this role yet.").waitFor();
   const row = dialog.getByRole("option").filter({ hasText: "Ada" });
   await row.hover();
-  const edge = () => dialog.evaluate(({ offsetTop }) => offsetTop);
-  const height = () => dialog.evaluate(({ offsetHeight }) => offsetHeight);
+  const edge = () => dialog.evaluate((box: HTMLElement) => box.offsetTop);
+  const height = () => dialog.evaluate((box: HTMLElement) => box.offsetHeight);
   const place = async () => (await row.boundingBox())?.y;
   const [top, low, before] = await Promise.all([edge(), height(), place()]);
   const { users } = await ask(service, host, "GET /v1/users/search?q=cleo");

@@ -144,7 +144,7 @@ describe("navigation", () => {
 
 describe("a second start", () => {
   it("hands its link to the first window and opens none", async () => {
-    const second = spawnApp(service, app.profile, "vantro://invite/welcome-2027");
+    const second = spawnApp(service, app.profile, ["vantro://invite/welcome-2027"]);
     await new Promise((done) => second.on("exit", done));
     await expect
       .poll(() => page.evaluate(() => sessionStorage.getItem("vantro.pendingInvite")))

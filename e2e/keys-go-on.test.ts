@@ -2,13 +2,15 @@
 import { expect, test } from "vitest";
 import { newPerson } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
-import { newCommunity, say } from "../service/testing/talk";
+import { newCommunity, newRole, say } from "../service/testing/talk";
 import { follow, signUpIn } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const service = await serviceForFile();
 const host = await newPerson(service, "Host");
 const community = await newCommunity(service, host);
+const general = community.channels.general ?? "";
+const QUESTION = "Who waters the plants?";
 const { page } = await appForFile({ service });
 await signUpIn(page, service, community, "Ada", "ADMIN");
 
@@ -23,6 +25,16 @@ const enterOn = async (name: string) => {
 const enter = () => page.keyboard.press("Enter");
 const isHeld = (name: string) =>
   expect.poll(() => button(name).evaluate((found) => found === document.activeElement)).toBe(true);
+
+/** By keys, as far as the last message. */
+const stepToQuestion = async () => {
+  const place = page.getByRole("main");
+  const message = place.getByRole("article").filter({ hasText: QUESTION });
+  await message.waitFor();
+  await place.getByRole("log", { name: "Messages" }).press("ArrowUp");
+  await message.and(page.locator(":focus")).waitFor();
+  return message;
+};
 
 test("through a list that is being written", async () => {
   const titles = () =>
@@ -73,13 +85,9 @@ test("through a choice that is saved at once", async () => {
 });
 
 test("back to the message that a dialog was about", async () => {
-  const general = community.channels.general ?? "";
-  await say(service, host, general, "Who waters the plants?");
+  await say(service, host, general, QUESTION);
   await open(`/home/c/${general}`);
-  const message = page.getByRole("article").filter({ hasText: "Who waters the plants?" });
-  await message.waitFor();
-  await page.getByRole("log", { name: "Messages" }).press("ArrowUp");
-  await message.and(page.locator(":focus")).waitFor();
+  const message = await stepToQuestion();
   // Its tools are there only as long as it has the focus.
   await message.getByRole("button", { name: "More actions" }).press("Shift");
   await enter();
@@ -88,4 +96,62 @@ test("back to the message that a dialog was about", async () => {
   await page.getByRole("dialog").waitFor();
   await page.keyboard.press("Escape");
   await message.and(page.locator(":focus")).waitFor();
+});
+
+test("back to the message whose thread was open, and to its tools", async () => {
+  const roads = {
+    "its tools": () => enterOn("Reply in thread"),
+    "its menu": async () => {
+      await page.keyboard.press("Shift+F10");
+      await page.getByRole("menuitem", { name: "Reply in thread" }).press("Enter");
+    },
+  };
+  for (const [road, goThere] of Object.entries(roads)) {
+    const message = await stepToQuestion();
+    await goThere();
+    await page.getByRole("textbox", { name: "Reply in thread" }).and(page.locator(":focus")).waitFor();
+    await enterOn("Close panel");
+    await expect
+      .poll(() => message.evaluate((found) => found === document.activeElement), { message: road })
+      .toBe(true);
+    await message.getByRole("toolbar").waitFor();
+  }
+});
+
+test("from what its own press has disabled, once that is done", async () => {
+  for (const name of ["Gardener", "Cook"]) await newRole(service, community, name, []);
+  const steps: [path: string, ...pressed: string[]][] = [
+    ["/workspace/roles", "Move Cook up", "Move Cook down", "Move Cook up"],
+    [
+      "/settings/shortcuts",
+      "Turn off the shortcut for next conversation",
+      "Put back the default for next conversation",
+      "Turn off the shortcut for next conversation",
+    ],
+  ];
+  for (const [path, first = "", ...others] of steps) {
+    await open(path);
+    await enterOn(first);
+    for (const next of others) {
+      await isHeld(next);
+      await page.keyboard.press("Shift");
+      await enter();
+    }
+  }
+});
+
+test("back into the field of a button that needs words", async () => {
+  await open(`/home/c/${general}`);
+  await page.getByRole("link", { name: "Channel general" }).press("Shift+F10");
+  await page.getByRole("menuitem", { name: "Edit channel" }).press("Enter");
+  const dialog = page.getByRole("dialog");
+  for (const key of ["Shift", "Space"]) await dialog.getByRole("switch", { name: "Forum" }).press(key);
+  await dialog.getByRole("textbox", { name: "Tags" }).focus();
+  for (const key of ["Enter", "Space"]) {
+    await page.keyboard.type(key);
+    await page.keyboard.press("Tab");
+    await page.keyboard.press(key);
+  }
+  await dialog.getByRole("button", { name: "Remove tag Space" }).waitFor();
+  await dialog.getByRole("button", { name: "Remove tag Enter" }).waitFor();
 });

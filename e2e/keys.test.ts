@@ -32,7 +32,7 @@ const pressTool = (name: string) =>
   vi.waitFor(async () => {
     await page.mouse.move(0, 0);
     await question.hover();
-    await question.getByRole("button", { name }).first().click({ timeout: 5000 });
+    await question.getByRole("button", { name, exact: true }).first().click({ timeout: 5000 });
   });
 
 test("a reply is for its thread, however that was opened and whatever key comes first", async () => {
@@ -111,36 +111,144 @@ test("whoever has clicked into the messages writes in the box, and still scrolls
   await expect.poll(() => log.evaluate(({ scrollTop }) => scrollTop)).toBeLessThan(place);
   await page.keyboard.type("Me");
   expect(await box.inputValue()).toBe("Me");
+
+  // In the middle of a message as well as before it.
+  for (const words of ["Me", ""]) {
+    await box.fill(words);
+    for (const key of ["Shift+F10", "ContextMenu"]) {
+      await line(50).click();
+      await box.and(page.locator(":focus")).waitFor();
+      await page.keyboard.press(key);
+      await page.getByRole("menuitem", { name: "Reply", exact: true }).press("Enter");
+      await page.locator(".composer-reply", { hasText: "Line 50" }).waitFor();
+      await page.keyboard.press("Escape");
+    }
+    await line(50).click();
+    await box.and(page.locator(":focus")).waitFor();
+    for (const [key, number] of [
+      ["ArrowUp", 49],
+      ["ArrowUp", 48],
+      ["ArrowDown", 49],
+    ] as const) {
+      await page.keyboard.press(key);
+      await page.locator("article:focus", { hasText: `Line ${number}` }).waitFor();
+    }
+    await page.keyboard.type("!");
+    expect(await box.inputValue()).toBe(`${words}!`);
+    await page.keyboard.press("ArrowUp");
+    await box.and(page.locator(":focus")).waitFor();
+  }
   await box.fill("");
 });
 
-test("beside a thread, a click leads to its box, and only one into the channel's leads back", async () => {
-  await pressTool("React 👍");
-  await pressTool("Reply in thread");
-  await reply.waitFor();
+test("beside a thread, every way into it leads to its box, and only the channel's own box or an answer leads back", async () => {
   const panel = page.getByRole("complementary", { name: "Thread" });
-  const inThread = () => panel.getByText(QUESTION).click();
-  const follows = panel.getByRole("button", { name: "Follow", exact: true });
-  const roads: [string, from: Locator, half: string, click: () => Promise<unknown>, meant: Locator][] = [
-    ["a message of the thread", box, "", inThread, reply],
-    ["a reaction in the thread", box, "", () => panel.getByRole("button", { name: /^👍 1/ }).click(), reply],
-    ["a button of the thread", box, "", () => follows.click(), reply],
-    ["the way to the thread that is open", box, "", () => pressTool("Reply in thread"), reply],
-    ["a half-written message to all", box, "Half ", inThread, box],
-    ["a message of the channel", reply, "", () => page.getByRole("main").getByText(QUESTION).click(), reply],
-    ["a tool in the channel", reply, "", () => pressTool("React ❤️"), reply],
+  const channel = page.getByRole("main");
+  const menu = page.getByRole("menu");
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  /** Step by step, from the message box. */
+  const tabTo = async (place: Locator) => {
+    while (!(await place.evaluate((element) => element.contains(document.activeElement)))) await press("Tab");
+  };
+  const stepTo = async (place: Locator) => {
+    await place.getByRole("log").focus();
+    await press("ArrowUp");
+  };
+  const follows = panel.getByRole("button", { name: /^Follow/ });
+  const half = "Half ";
+  const roads: [string, from: Locator, () => Promise<unknown>, meant: Locator, amidWords?: Locator][] = [
+    ["a click on a message", box, () => panel.getByText(QUESTION).click(), reply, box],
+    ["a reaction", box, () => panel.getByRole("button", { name: /^👍/ }).click(), reply, box],
+    ["a button", box, () => follows.click(), reply, box],
+    ["Tab", box, () => tabTo(panel), reply, box],
+    ["an arrow key", box, () => stepTo(panel), reply, box],
+    ["a screen reader", box, () => panel.getByRole("article").first().focus(), reply, box],
+    [
+      "a menu that closes",
+      box,
+      async () => {
+        await stepTo(panel);
+        await press("Shift+F10");
+        await menu.waitFor();
+        await press("Escape");
+      },
+      reply,
+      box,
+    ],
+    ["the way to the open thread", box, () => pressTool("Reply in thread"), reply],
+    ["its address", box, () => follow(page, `/home/c/${general}/thread/${root}`), reply],
+    ["a message of the channel", reply, () => channel.getByText(QUESTION).click(), reply],
+    ["a tool in the channel", reply, () => pressTool("React ❤️"), reply],
+    ["an arrow key in the channel", reply, () => stepTo(channel), reply],
+    ["an answer", reply, () => pressTool("Reply"), box],
+    ["the same answer again", reply, () => pressTool("Reply"), box],
   ];
-  for (const [name, from, half, click, meant] of roads) {
-    await from.click();
-    await page.keyboard.type(half);
-    await click();
-    await page.keyboard.type("Me");
-    const other = meant === box ? reply : box;
-    await expect.poll(() => meant.inputValue(), { message: name }).toBe(`${half}Me`);
-    expect([name, await other.inputValue()]).toEqual([name, ""]);
-    await meant.fill("");
+  await say(service, ben, general, { type: "reaction", target: root, emoji: "👍", add: true });
+  await pressTool("Reply in thread");
+  for (const [name, from, go, meant, amidWords = meant] of roads) {
+    for (const [inChannel, inThread] of [
+      ["", ""],
+      [half, ""],
+      ["", half],
+    ] as const) {
+      await box.fill(inChannel);
+      await reply.fill(inThread);
+      await from.click();
+      await go();
+      await page.keyboard.type("Me");
+      const taker = inChannel ? amidWords : meant;
+      const words = [
+        taker === box ? `${inChannel}Me` : inChannel,
+        taker === reply ? `${inThread}Me` : inThread,
+      ];
+      const written = async () => [await box.inputValue(), await reply.inputValue()];
+      await expect
+        .poll(written, { message: `${name}, with "${inChannel}" and "${inThread}"` })
+        .toEqual(words);
+    }
   }
-  await press(page, "Close panel");
+  for (const field of [box, reply]) await field.fill("");
+  await page.getByRole("button", { name: "Close panel" }).click();
+});
+
+test("with a half-written reply, what follows on a search is for whom it leads to, or for nobody", async () => {
+  const introductions = community.channels.introductions ?? "";
+  const threadRoot = await say(service, ben, introductions, "Who feeds the cat?");
+  await say(service, ben, introductions, { type: "text", text: "Tuna", threadRoot });
+  await say(service, ben, general, { type: "text", text: "Marmalade", threadRoot: root });
+  await page.getByRole("link", { name: "Channel introductions" }).click();
+  await page.getByRole("article").filter({ hasText: "cat" }).waitFor();
+  const cleo = page.getByRole("textbox", { name: "Message Cleo" });
+  const roads: [found: string, answer: string | null, meant: Locator, written: string][] = [
+    ["Marmalade", null, reply, "Half Me"],
+    ["Cleo", "Keep writing", reply, "Half "],
+    ["Tuna", "Discard", reply, "Me"],
+    ["Cleo", "Discard", cleo, "Me"],
+  ];
+  for (const [found, answer, meant, written] of roads) {
+    await follow(page, `/home/c/${general}/thread/${root}`);
+    await reply.fill("Half ");
+    await page.keyboard.press("Control+k");
+    await page.keyboard.type(found);
+    await page
+      .getByRole("option", { name: new RegExp(found) })
+      .first()
+      .waitFor();
+    slow("/v1/conversations/dm", 300);
+    await page.keyboard.press("Enter");
+    await page.keyboard.type("Me");
+    if (answer) await press(page, answer);
+    await expect.poll(() => meant.inputValue(), { message: `${found}, ${answer}` }).toBe(written);
+    const all = page.getByRole("textbox");
+    const texts = () => all.evaluateAll((fields) => fields.map((field) => "value" in field && field.value));
+    expect((await texts()).filter(Boolean)).toEqual([written]);
+    await meant.fill("");
+    // Sooner, the next press on "Discard" would be the second of a double one.
+    await page.waitForTimeout(600);
+  }
+  await follow(page, `/home/c/${general}`);
 });
 
 test("keys that came early do all that they were pressed for", async () => {

@@ -1,8 +1,10 @@
 /** Starts the built app as `npm start` does, against a service of its own, and drives its real window. */
 import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
 import { mkdtemp, readdir, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { Readable } from "node:stream";
 import { setTimeout } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { afterAll } from "vitest";
@@ -82,8 +84,10 @@ export async function startApp({ service, prepare }: AppOptions): Promise<Runnin
 async function open(service: AppOptions["service"], profile: string) {
   // A profile that was open before still names the port of that time.
   await rm(join(profile, "DevToolsActivePort"), { force: true });
-  const process = spawnApp(service, profile);
+  const display = await startDisplay();
+  const process = spawnApp(service, profile, [], display.name);
   const ended = new Promise<number | null>((done) => process.on("exit", done));
+  void ended.then(display.end);
   const end = () => {
     process.kill("SIGTERM");
     return ended;
@@ -91,11 +95,29 @@ async function open(service: AppOptions["service"], profile: string) {
   return { page: await mainPage(profile, ended), ended, end };
 }
 
-export function spawnApp(service: AppOptions["service"], profile: string, ...links: string[]): ChildProcess {
+/**
+ * For one app alone. A window that comes to the front of another takes the pointer from it, and ends the word that is put
+ * together there.
+ */
+async function startDisplay() {
+  // When the tests are broken off, it ends with its last window.
+  const words = ["-displayfd", "3", "-screen", "0", "1280x1024x24", "-nolisten", "tcp", "-terminate"];
+  const server = spawn("Xvfb", words, { stdio: ["ignore", "ignore", "ignore", "pipe"] });
+  const [number] = await once(server.stdio[3] as Readable, "data");
+  return { name: `:${String(number).trim()}`, end: () => server.kill() };
+}
+
+export function spawnApp(
+  service: AppOptions["service"],
+  profile: string,
+  links: string[] = [],
+  display = process.env.DISPLAY,
+): ChildProcess {
   return spawn(process.execPath, [...PROGRAM, "--inspect", "--use-fake-device-for-media-stream", ...links], {
     stdio: ["pipe", "inherit", "inherit"],
     env: {
       ...process.env,
+      DISPLAY: display,
       VANTRO_TEST_USER_DATA: profile,
       VANTRO_TEST_API_ORIGIN: service.origin,
       // The tests must not leave keys in the keyring of whoever runs them.

@@ -247,19 +247,14 @@ test("a word that is put together from several keys stays whole when its place c
   const compose = (text: string) =>
     keys.send("Input.imeSetComposition", { text, selectionStart: text.length, selectionEnd: text.length });
   const reply = page.getByRole("textbox", { name: "Reply in thread" });
-  // A window of another test that comes to the front ends the word.
-  await vi.waitFor(async () => {
-    await pressTool("Reply in thread");
-    await compose("に");
-    await reply.waitFor();
-    await compose("にほん");
-    await keys.send("Input.insertText", { text: "にほん" });
-    await expect.poll(() => reply.inputValue()).toMatch(/にほん$/);
-    const written = await reply.inputValue();
-    await reply.fill("");
-    await press(page, "Close panel");
-    expect(written).toBe("にほん");
-  });
+  await pressTool("Reply in thread");
+  await compose("に");
+  await reply.waitFor();
+  await compose("にほん");
+  await keys.send("Input.insertText", { text: "にほん" });
+  await expect.poll(() => reply.inputValue()).toBe("にほん");
+  await reply.fill("");
+  await press(page, "Close panel");
 });
 
 test("a screen without a message box has the focus itself, and its controls follow", async () => {

@@ -11,7 +11,7 @@ import { navigateTo, type Route } from "../application/navigation/routes";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import { markStartupMilestone } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
-import { typeAhead } from "../application/ui/keys/message-boxes";
+import { speakIn, typeAhead } from "../application/ui/keys/message-boxes";
 import { stringHash } from "../application/ui/pictures/avatar";
 import { GroupAvatar } from "../application/ui/pictures/user-photos";
 import { BotRepliesList } from "../bots/slash/bot-replies-list";
@@ -69,6 +69,10 @@ function OpenConversation({ conversation, route }: PlaceProps) {
   const { orgId, canPost, voice, format } = conversation;
   const rights = useMessageRights(conversation);
   const drop = useFileDrop(rights.postNow && !voice && !isForum && format !== "unknown");
+  const reply = (message: LocalMessage) => {
+    setReplyTo(message);
+    speakIn({ conversationId: conversation.id, threadRoot: null });
+  };
   return (
     <main className="conversation-screen" aria-label={`Conversation: ${title}`} {...drop.handlers}>
       <ConversationHead conversation={conversation} route={route} />
@@ -84,13 +88,7 @@ function OpenConversation({ conversation, route }: PlaceProps) {
         </>
       ) : (
         <>
-          <Timeline
-            conversation={conversation}
-            route={route}
-            title={title}
-            rights={rights}
-            onReply={setReplyTo}
-          />
+          <Timeline conversation={conversation} route={route} title={title} rights={rights} onReply={reply} />
           {leftWords}
           <Foot
             conversation={conversation}

@@ -1,12 +1,11 @@
 /** The screens by the section of the address. Each loads when it is first shown. */
-import type { ComponentType } from "react";
 import type { ScreenProps, ScreenSection } from "../application/navigation/screens";
 import type { ProfileRequest } from "../application/navigation/shell-dialogs";
 import { failedDialog, lazyDialog } from "../application/ui/dialogs/lazy-dialog";
-import { lazyPiece } from "../application/ui/lazy-piece";
+import { type LazyPiece, lazyPiece } from "../application/ui/lazy-piece";
 import { PAGE } from "./page";
 
-export const SCREENS: Readonly<Record<ScreenSection, ComponentType<ScreenProps>>> = {
+export const SCREENS: Readonly<Record<ScreenSection, LazyPiece<ScreenProps>>> = {
   activity: lazyPiece<ScreenProps>(() => import("./activity/activity-view"), PAGE),
   discover: lazyPiece<ScreenProps>(() => import("../discovery/discover/discover-view"), PAGE),
   friends: lazyPiece<ScreenProps>(() => import("../people/friends/friends-view"), PAGE),
@@ -15,6 +14,16 @@ export const SCREENS: Readonly<Record<ScreenSection, ComponentType<ScreenProps>>
   lobby: lazyPiece<ScreenProps>(() => import("../discovery/lobby/lobby-page"), PAGE),
   later: lazyPiece<ScreenProps>(() => import("./later/later-view"), PAGE),
 };
+
+/** Opens with what stands in it: the focus begins there, and not at the button that closes it. */
+export const SettingsFrame = lazyDialog(async () => {
+  const [frame] = await Promise.all([
+    import("./frame/settings-frame"),
+    SCREENS.settings.preload(),
+    SCREENS.workspace.preload(),
+  ]);
+  return { default: frame.SettingsFrame };
+});
 
 export const ConsentPage = lazyPiece(() => import("../bots/sign-in-apps/consent-page"), PAGE);
 

@@ -25,13 +25,12 @@ import { drawDialog, preloadSearch } from "./dialogs";
 import { CommunityWelcome } from "./frame/community-welcome";
 import { NewsLine } from "./frame/news-line";
 import { PhoneTabBar } from "./frame/phone-tab-bar";
-import { SettingsFrame } from "./frame/settings-frame";
 import { TopBar } from "./frame/top-bar";
 import { WindowBadge } from "./frame/window-badge";
 import { useOpenDialogs } from "./open-dialogs";
 import { usePendingDialogs } from "./pending-dialogs";
 import { CommunityRail } from "./rail/community-rail";
-import { CallOverlay, ConsentPage, ProfileCard, SCREENS, SidebarCallPanel } from "./screens";
+import { CallOverlay, ConsentPage, ProfileCard, SCREENS, SettingsFrame, SidebarCallPanel } from "./screens";
 import { ShownRoute } from "./shown-route";
 import { Sidebar } from "./sidebar/sidebar";
 import {

@@ -1,6 +1,7 @@
 /** What a signed-out screen asks the service about its choices: once, and again when the network is back. */
 import { useEffect, useState } from "react";
 import type { ApiClient } from "../api/api";
+import { useWork } from "../ui/keys/held-focus";
 
 const LONGEST_WAIT_MS = 10_000;
 
@@ -22,6 +23,8 @@ export function useServiceAnswer<Answer>(
   const [attempt, setAttempt] = useState(0);
   const [last, setLast] = useState<{ attempt: number; answer: Answer | null; failed: boolean } | null>(null);
   const failed = last?.failed ?? false;
+  const loading = last?.attempt !== attempt;
+  useWork(loading);
 
   useEffect(() => {
     const overtaken = new AbortController();
@@ -47,7 +50,7 @@ export function useServiceAnswer<Answer>(
 
   return {
     answer: last?.answer ?? null,
-    loading: last?.attempt !== attempt,
+    loading,
     failed,
     reload: () => setAttempt((before) => before + 1),
   };

@@ -84,14 +84,19 @@ async function bringIntoWindow(engine: Engine, conversationId: string, messageId
 }
 
 async function showInThread(engine: Engine, message: LocalMessage, goTo: GoTo): Promise<boolean> {
-  const { section } = parseRoute(window.location.pathname);
+  const { conversationId } = message;
   const threadRoot = threadOf(engine, message) ?? undefined;
-  goTo({ section, conversationId: message.conversationId, panel: "thread", threadRoot });
+  const open = parseRoute(window.location.pathname);
+  const section = open.conversationId === conversationId ? open.section : sectionIn(engine, conversationId);
+  if ((await goTo({ section, conversationId, panel: "thread", threadRoot })) === false) return false;
   await announceOnceDrawn(engine, message.id);
   return true;
 }
 
-/** Opens the conversation first. Perhaps the message lies in a thread there, and then so do the words that follow. */
+const sectionIn = ({ state }: Engine, conversationId: string) =>
+  sectionOf(state.get().conversations[conversationId]);
+
+/** Wherever it lies. Perhaps that is a thread, and then so do the words that follow. */
 export function goToMessage(engine: Engine, conversationId: string, messageId: string): Promise<void> {
   return typeAhead((goTo) => openAtMessage(engine, goTo, conversationId, messageId));
 }
@@ -102,22 +107,29 @@ export async function openAtMessage(
   conversationId: string,
   messageId: string,
 ): Promise<void> {
-  const section = sectionOf(engine.state.get().conversations[conversationId]);
-  goTo({ section, conversationId });
-  const latest = Date.now() + LONGEST_OPENING_MS;
-  const isOpen = () => readingPlace(engine).conversationId === conversationId;
-  // The screen opens the conversation once it is drawn.
-  if (!(await comesTrue(engine, latest, isOpen))) return;
-  const page = await firstPage(engine, conversationId);
-  // The window shows the page a little later, and a jump in between would overtake that.
-  if (page) await comesTrue(engine, latest, () => !isOpen() || readingPlace(engine).isReady);
-  if (!isOpen()) return;
+  const known = await engine.store.message(messageId);
+  // A thread opens together with its conversation: in between, what is typed for it would be read by all.
+  const isInThread = known !== null && threadOf(engine, known) !== null;
+  if (!isInThread && !(await openFirst(engine, goTo, conversationId))) return;
   try {
     await jumpToMessage(engine, conversationId, messageId, goTo);
   } catch (failure) {
     const gone = "That message is gone, so the conversation opened without it.";
     engine.notice("info", describeFailedJump(failure, gone));
   }
+}
+
+/** Whether the conversation is open, with its first page where that can be had. */
+async function openFirst(engine: Engine, goTo: GoTo, conversationId: string): Promise<boolean> {
+  if ((await goTo({ section: sectionIn(engine, conversationId), conversationId })) === false) return false;
+  const latest = Date.now() + LONGEST_OPENING_MS;
+  const isOpen = () => readingPlace(engine).conversationId === conversationId;
+  // The screen opens the conversation once it is drawn.
+  if (!(await comesTrue(engine, latest, isOpen))) return false;
+  const page = await firstPage(engine, conversationId);
+  // The window shows the page a little later, and a jump in between would overtake that.
+  if (page) await comesTrue(engine, latest, () => !isOpen() || readingPlace(engine).isReady);
+  return isOpen();
 }
 
 /** Without the service nobody knows whether the message is still there. */

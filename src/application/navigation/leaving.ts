@@ -1,8 +1,8 @@
 /** Has the person asked before they leave what exists nowhere else for another address. */
 import { cutOff } from "../ui/keys/last-deed";
 
-/** Asks the person, and calls `leave` if they want to go all the same. */
-export type LeaveQuestion = (leave: () => void) => void;
+/** Asks the person, and calls `leave` if they want to go all the same, or else `stay`. */
+export type LeaveQuestion = (leave: () => void, stay?: () => void) => void;
 
 /** Much outlives a change of the address, but not the page. */
 type IsNeeded = (isPageLeft: boolean) => boolean;
@@ -30,17 +30,29 @@ function neededNow(isPageLeft = false): Asking | undefined {
 }
 
 /** Whether the person has to answer before `leave` may run. */
-export function isAskedFirst(leave: () => void, isPageLeft = false): boolean {
+export function isAskedFirst(leave: () => void, isPageLeft = false, stay?: () => void): boolean {
   const needed = neededNow(isPageLeft);
-  needed?.question(() => {
+  const leaveNow = () => {
     isDecided = true;
     try {
       leave();
     } finally {
       isDecided = false;
     }
-  });
+  };
+  needed?.question(leaveNow, stay);
   return needed !== undefined;
+}
+
+/** Whether they have left, as soon as that is decided. */
+export function hasLeft(leave: () => void): Promise<boolean> {
+  return new Promise((resolve) => {
+    const leaveNow = () => {
+      leave();
+      resolve(true);
+    };
+    if (!isAskedFirst(leaveNow, false, () => resolve(false))) leaveNow();
+  });
 }
 
 /** For moves that nobody asked for, such as out of a place that is gone. What is typed on belongs to no other place. */

@@ -4,7 +4,7 @@
  */
 import { useSyncExternalStore } from "react";
 import { ROUTE_SECTIONS } from "../../../desktop/shared/policy";
-import { isAskedFirst } from "./leaving";
+import { hasLeft } from "./leaving";
 
 const SETTINGS_PAGES = [
   "you",
@@ -78,6 +78,7 @@ const HOME: Route = {
 };
 
 const ROUTE_EVENT = "vantro:route";
+const HERE_EVENT = "vantro:here";
 
 export function parseRoute(path: string): Route {
   const [first, second, third, fourth, fifth] = pathSegments(path);
@@ -154,13 +155,22 @@ export function routeFromInternalLink(href: string, origin: string = window.loca
   return section && section !== "oauth" ? routePath(parseRoute(path)) : null;
 }
 
-export function navigatePath(path: string, replace = false): void {
+/** Resolves once they are there, or with false where they stay for what they were writing. */
+export async function arriveAt(path: string, replace = false): Promise<boolean> {
   const { pathname, search, hash } = window.location;
-  if (pathname + search === path && hash === "") return;
-  if (isAskedFirst(() => navigatePath(path, replace))) return;
-  if (replace) window.history.replaceState({ vantro: 1 }, "", path);
-  else window.history.pushState({ vantro: 1 }, "", path);
-  announceRoute();
+  if (pathname + search === path && hash === "") {
+    window.dispatchEvent(new Event(HERE_EVENT));
+    return true;
+  }
+  return hasLeft(() => {
+    if (replace) window.history.replaceState({ vantro: 1 }, "", path);
+    else window.history.pushState({ vantro: 1 }, "", path);
+    announceRoute();
+  });
+}
+
+export function navigatePath(path: string, replace = false): void {
+  void arriveAt(path, replace);
 }
 
 export function navigateTo(route: Parameters<typeof routePath>[0], replace = false): void {
@@ -179,6 +189,11 @@ export function onRouteChange(listener: () => void): () => void {
     window.removeEventListener("popstate", listener);
     window.removeEventListener(ROUTE_EVENT, listener);
   };
+}
+
+/** Hears of everybody who goes where they are already. */
+export function onHere(listener: () => void): void {
+  window.addEventListener(HERE_EVENT, listener);
 }
 
 let parsed = { path: "", route: HOME };

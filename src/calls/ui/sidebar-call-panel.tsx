@@ -1,7 +1,9 @@
 /** The user's call at the foot of the sidebar, wherever they are in the app. */
 import { PhoneOff, UserPlus } from "lucide-react";
+import { useLayoutEffect, useRef } from "react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Facts } from "../../application/ui/facts";
+import { focusScreen } from "../../application/ui/keys/held-focus";
 import { type CallPhase, isTakingPart } from "../call-state";
 import { setMinimized } from "../call-view";
 import { hangUp } from "../end-call";
@@ -23,8 +25,16 @@ function CallPanel() {
   const title = useAppState(({ call }) => callTitle(call));
   const hasVideo = useAppState(({ call }) => call.participants.some(({ cameraOn }) => cameraOn));
   const isReady = useAppState(({ call }) => call.phase === "connected" && call.verification !== null);
+  const panel = useRef<HTMLElement>(null);
+  // The next press isn't meant for what stands below: that is the account.
+  useLayoutEffect(() => {
+    const element = panel.current;
+    return () => {
+      if (element?.contains(document.activeElement)) focusScreen();
+    };
+  }, []);
   return (
-    <section className="sidebar-call-panel" aria-label="Your call">
+    <section ref={panel} className="sidebar-call-panel" aria-label="Your call">
       <div>
         <CallConnectionIndicator />
         <button

@@ -94,7 +94,7 @@ export function useMessageForm(props: MessageFormProps): MessageForm {
     setTyping(engine, conversationId, false);
     mentions.closeIfLeft();
   };
-  useAnswering(field, replyTo?.id);
+  useEnd(field);
   useDroppedFiles(props, addFiles);
   useEffect(() => () => setTyping(engine, conversationId, false), [engine, conversationId]);
   return {
@@ -110,17 +110,12 @@ export function useMessageForm(props: MessageFormProps): MessageForm {
   };
 }
 
-/** Whoever comes back to a draft goes on at its end, and whoever answers begins at once. */
-function useAnswering(field: MessageForm["field"], answered: string | undefined): void {
-  const answeredBefore = useRef(answered);
+/** Whoever comes back to a draft goes on there. */
+function useEnd(field: MessageForm["field"]): void {
   useLayoutEffect(() => {
     const end = field.current?.value.length ?? 0;
     field.current?.setSelectionRange(end, end);
   }, [field]);
-  useEffect(() => {
-    if (answered && answered !== answeredBefore.current) field.current?.focus();
-    answeredBefore.current = answered;
-  }, [field, answered]);
 }
 
 function useDroppedFiles(

@@ -3,6 +3,7 @@ import { ArrowUp, LoaderCircle, Pause, Play, Square, Trash2, X } from "lucide-re
 import { type ReactNode, useEffect, useEffectEvent, useId, useReducer, useRef, useState } from "react";
 import { errorMessageOr } from "../../application/readable-error";
 import { RefusedDeviceError } from "../../application/refused-device";
+import { useWork } from "../../application/ui/keys/held-focus";
 import { useTypingAhead } from "../../application/ui/keys/message-boxes";
 import { DesktopSettingsButton } from "../../application/ui/links/desktop-settings-button";
 import { useVoicePlayer, voicePlayer } from "../../media/voice/voice-playback";
@@ -145,6 +146,7 @@ interface HeardBarProps extends VoiceRecorderBarProps {
 
 function HeardBar({ recording, isSending, keep, onSend, onClose }: HeardBarProps) {
   useTypingAhead(isSending);
+  useWork(isSending);
   const send = async () => {
     keep({ recording, isSending: true });
     if (await onSend(recording)) close();

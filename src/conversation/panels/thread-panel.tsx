@@ -59,7 +59,7 @@ export function ThreadPanel({ conversation, rootId, onClose }: ThreadPanelProps)
       {page && (page.root || supported) ? (
         <Thread conversation={conversation} title={title} rootId={rootId} page={page} />
       ) : (
-        <NoThread collection={collection} />
+        <NoThread conversationId={id} rootId={rootId} collection={collection} />
       )}
     </Panel>
   );
@@ -100,7 +100,13 @@ function FollowButton({ rootId }: { rootId: string }) {
 
 const isReplying = (focused: Element) => focused.matches(".thread-panel .composer-field");
 
-function NoThread({ collection: { loading, error } }: { collection: MessageCollectionView }) {
+interface NoThreadProps {
+  conversationId: string;
+  rootId: string;
+  collection: MessageCollectionView;
+}
+
+function NoThread({ conversationId, rootId, collection: { loading, error } }: NoThreadProps) {
   if (loading) {
     return (
       <>
@@ -110,13 +116,15 @@ function NoThread({ collection: { loading, error } }: { collection: MessageColle
     );
   }
   return (
-    <EmptyState
-      title={
-        error
-          ? "This thread couldn't be loaded. Use Refresh to try again."
-          : "This thread isn't available in this computer's cached history."
-      }
-    />
+    <ClosedComposer conversationId={conversationId} threadRoot={rootId}>
+      <EmptyState
+        title={
+          error
+            ? "This thread couldn't be loaded. Use Refresh to try again."
+            : "This thread isn't available in this computer's cached history."
+        }
+      />
+    </ClosedComposer>
   );
 }
 

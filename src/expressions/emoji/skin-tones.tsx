@@ -1,5 +1,6 @@
 /** Chooses the skin tone in which hands and people are shown and sent. */
 import { useEffect, useRef } from "react";
+import { useRadioKeys } from "../../application/ui/forms/radio-keys";
 import { emojiWithTone } from "./emoji-catalog";
 import { SKIN_TONE_LABELS, setEmojiTone } from "./emoji-prefs";
 
@@ -27,6 +28,7 @@ export function SkinToneButton({ tone, isOpen, onToggle }: SkinToneButtonProps) 
 
 export function SkinTones({ tone, onDone }: { tone: number; onDone: () => void }) {
   const row = useRef<HTMLDivElement>(null);
+  const radioKeys = useRadioKeys(SKIN_TONE_LABELS, SKIN_TONE_LABELS[tone]);
   useEffect(() => {
     row.current?.querySelector<HTMLElement>('[aria-checked="true"]')?.focus();
   }, []);
@@ -46,6 +48,7 @@ export function SkinTones({ tone, onDone }: { tone: number; onDone: () => void }
             setEmojiTone(choice);
             onDone();
           }}
+          {...radioKeys(label)}
         >
           {emojiWithTone(SAMPLE, choice)}
         </button>

@@ -3,6 +3,7 @@ import { LoaderCircle, Music, Pause, Play } from "lucide-react";
 import { useState } from "react";
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { Slider } from "../../application/ui/forms/slider";
+import { useWork } from "../../application/ui/keys/held-focus";
 import { formatByteSize } from "../../i18n/numbers";
 import { safeAttachmentName } from "../file-names";
 import { formatMinutesSeconds, isVideoAttachment } from "./attachment-kinds";
@@ -20,7 +21,8 @@ const UNPLAYABLE = "Vantro cannot play this file. Download the original.";
 export function PlayableAttachment({ file }: { file: AttachmentRef }) {
   const [isWanted, setWanted] = useState(false);
   const [isUnplayable, setUnplayable] = useState(false);
-  const { url, error } = useAttachmentUrl(file, isWanted);
+  const { url, error, loading } = useAttachmentUrl(file, isWanted);
+  useWork(loading);
   const problem = error ?? (isUnplayable ? UNPLAYABLE : null);
   if (problem) return <FileAttachment file={file} error={problem} />;
   const View = isVideoAttachment(file) ? Video : Sound;
@@ -28,7 +30,7 @@ export function PlayableAttachment({ file }: { file: AttachmentRef }) {
     <View
       file={file}
       url={url}
-      isLoading={isWanted && !url}
+      isLoading={loading}
       onPlay={() => setWanted(true)}
       onFail={() => setUnplayable(true)}
     />

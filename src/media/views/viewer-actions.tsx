@@ -25,6 +25,7 @@ interface ViewerToolbarProps {
 
 export function ViewerToolbar({ file, url, onMenu, onClose }: ViewerToolbarProps) {
   const kind = kindOf(file);
+  // Not "disabled" while the next picture loads: the keyboard would lose its place.
   return (
     <div className="media-viewer-toolbar" role="toolbar" aria-label={`${kind} actions`}>
       <button
@@ -32,7 +33,7 @@ export function ViewerToolbar({ file, url, onMenu, onClose }: ViewerToolbarProps
         className="icon-button"
         aria-label={`Download ${kind}`}
         title="Download"
-        disabled={!url}
+        aria-disabled={!url || undefined}
         onClick={() => url && offerAddress(url, safeAttachmentName(file.name))}
       >
         <Download size={20} aria-hidden />
@@ -42,7 +43,7 @@ export function ViewerToolbar({ file, url, onMenu, onClose }: ViewerToolbarProps
           type="button"
           className="icon-button"
           aria-label="Open in a new tab"
-          disabled={!url}
+          aria-disabled={!url || undefined}
           onClick={() => url && openInTab(url)}
         >
           <ExternalLink size={20} aria-hidden />
@@ -53,8 +54,8 @@ export function ViewerToolbar({ file, url, onMenu, onClose }: ViewerToolbarProps
         className="icon-button"
         aria-label="More"
         aria-haspopup="menu"
-        disabled={!url}
-        onClick={({ currentTarget }) => onMenu(currentTarget)}
+        aria-disabled={!url || undefined}
+        onClick={({ currentTarget }) => url && onMenu(currentTarget)}
       >
         <Ellipsis size={20} aria-hidden />
       </button>

@@ -1,6 +1,7 @@
 /** What a screen knows of the work that its buttons start: whether it runs, and how it failed. */
 import { useCallback, useRef, useState } from "react";
 import { describeFailure } from "../../readable-error";
+import { useWork } from "../keys/held-focus";
 
 export interface Action {
   busy: boolean;
@@ -24,6 +25,7 @@ export function useAction(describe: (error: unknown) => string = describeFailure
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const running = useRef(false);
+  useWork(busy);
   const run = useCallback(
     async (step: () => Promise<unknown>) => {
       if (running.current) return;

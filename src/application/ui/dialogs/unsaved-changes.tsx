@@ -48,14 +48,16 @@ interface LeaveQuestionPiece {
 }
 
 export function useLeaveQuestion(words?: Partial<LeaveWords>): LeaveQuestionPiece {
-  const [leave, setLeave] = useState<(() => void) | null>(null);
-  const ask = useCallback((go: () => void) => setLeave(() => go), []);
-  const dismiss = useCallback(() => setLeave(null), []);
+  const [asked, setAsked] = useState<{ leave: () => void; stay?: (() => void) | undefined } | null>(null);
+  const ask = useCallback<LeaveQuestion>((leave, stay) => setAsked({ leave, stay }), []);
+  const dismiss = useCallback(() => setAsked(null), []);
+  // However the question ends. Whoever has left by then hears it in vain.
+  useEffect(() => asked?.stay, [asked]);
   const shown = { ...USUAL_WORDS, ...words };
   const discard = () => {
     // What is left may still refuse to be, and says why beneath.
     dismiss();
-    leave?.();
+    asked?.leave();
   };
   const footer = (
     <>
@@ -67,7 +69,7 @@ export function useLeaveQuestion(words?: Partial<LeaveWords>): LeaveQuestionPiec
       </button>
     </>
   );
-  const ui = leave && (
+  const ui = asked && (
     <DialogFrame title={shown.title} onClose={dismiss} footer={footer}>
       <p>{shown.text}</p>
     </DialogFrame>

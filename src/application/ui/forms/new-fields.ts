@@ -12,6 +12,16 @@ export function intoNewFields(add: () => void) {
     flushSync(add);
     const fresh = stopsIn(around).filter((stop) => !known.has(stop));
     // An emoji or a colour may stand before the words, and the older rows may have got buttons of their own with it.
-    (fresh.find((stop) => stop.matches(FIELD)) ?? fresh[0])?.focus();
+    const next = fresh.find((stop) => stop.matches(FIELD)) ?? fresh[0];
+    if (next instanceof HTMLInputElement) holdBackEnter(next);
+    next?.focus();
   };
+}
+
+/** Pressed once more, the key that has added the field would send the whole form. */
+function holdBackEnter(field: HTMLInputElement): void {
+  const { value: given } = field;
+  field.addEventListener("keydown", (event) => {
+    if (event.key === "Enter" && field.value === given) event.preventDefault();
+  });
 }

@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { useState } from "react";
 import { afterEach, expect, test } from "vitest";
@@ -27,4 +27,10 @@ test.each([
   slider.focus();
   await userEvent.keyboard(keys);
   expect(slider.value).toBe(value);
+});
+
+test("a space scrolls nothing away under whoever moves it by keys", () => {
+  render(<Position />);
+  // As browsers tell that nobody else is to act on the key.
+  expect(fireEvent.keyDown(screen.getByRole("slider"), { key: " " })).toBe(false);
 });

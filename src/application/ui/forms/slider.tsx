@@ -23,9 +23,9 @@ export function Slider(props: SliderProps) {
   const share = max > min ? ((value - min) / (max - min)) * 100 : 0;
   const pressKey = (event: KeyboardEvent) => {
     const by = keyStep * directionOf(event);
-    if (!by) return;
-    event.preventDefault();
-    onValue(Math.min(max, Math.max(min, value + by)));
+    // A space would scroll it out of sight.
+    if (by || event.key === " ") event.preventDefault();
+    if (by) onValue(Math.min(max, Math.max(min, value + by)));
   };
   return (
     <input

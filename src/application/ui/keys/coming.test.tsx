@@ -5,6 +5,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { renderSignedIn } from "../../../testing/signed-in";
 import { ModalDialog } from "../dialogs/dialog";
 import { lazyDialog } from "../dialogs/lazy-dialog";
+import { holdTyping } from "./coming";
 
 beforeEach(() => {
   // What browsers do for the commands that are given.
@@ -50,4 +51,20 @@ test("what is typed until a dialog is there and beyond stands in its field, in o
   await waitFor(() => expect(enter).toHaveBeenCalledOnce());
   expect(screen.getByRole<HTMLInputElement>("textbox", { name: "Words" }).value).toBe("galaxy");
   expect(message.value).toBe("");
+});
+
+test("whoever looks at another window meanwhile finds their words where they were meant", async () => {
+  const hasFocus = vi.spyOn(document, "hasFocus").mockReturnValue(false);
+  const field = document.body.appendChild(document.createElement("input"));
+  const arrive = holdTyping((focused) => focused === field);
+  await userEvent.keyboard("I do");
+  vi.useFakeTimers();
+  arrive();
+  await vi.advanceTimersByTimeAsync(60_000);
+  hasFocus.mockRestore();
+  field.focus();
+  await vi.advanceTimersByTimeAsync(0);
+  vi.useRealTimers();
+  expect(field.value).toBe("I do");
+  field.remove();
 });

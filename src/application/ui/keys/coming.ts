@@ -19,7 +19,7 @@ interface Deed {
 }
 
 /** What never comes gets no words, nor does what comes much later. */
-const PATIENCE_MS = 3000;
+export const PATIENCE_MS = 3000;
 
 /** What is still being loaded. */
 const awaited = new Set<symbol>();
@@ -84,7 +84,7 @@ export function holdTyping(isItThere: IsThere): () => void {
 }
 
 /** What has the focus now gets it back if nothing comes. */
-function waitInField(): void {
+export function waitInField(): void {
   if (isWaiting() || lastDeed.isByFinger) return;
   document.body.append(waitingField);
   waitingField.focus({ preventScroll: true });
@@ -95,7 +95,8 @@ export function isComposingAhead(): boolean {
 }
 
 function giveUp(): void {
-  if (isComposing) ending = setTimeout(giveUp, PATIENCE_MS);
+  // While another window is in front, no field tells that it has got the focus, nor this one that it has lost it.
+  if (isComposing || !document.hasFocus()) ending = setTimeout(giveUp, PATIENCE_MS);
   else dropTyped();
 }
 
@@ -103,7 +104,7 @@ function giveUp(): void {
 function leaveField(): void {
   if (isComing() || isComposing || !isWaiting()) return;
   keepWords();
-  leaveWaitingField();
+  leaveWaitingField(deeds.length > 0);
 }
 
 /** The person writes elsewhere. */
@@ -113,6 +114,7 @@ export function dropTyped(): void {
   isThere = null;
   deeds = [];
   waitingField.value = "";
+  if (!isWaiting()) waitingField.remove();
 }
 
 /** What was asked for isn't wanted any more, nor is what was typed for it. */
@@ -176,7 +178,7 @@ export function isKept({ key, shiftKey }: KeyboardEvent): boolean {
   // Without words an Enter is only the end of the one that has opened this, and Tab leads away.
   if (deeds.length > 0) deeds.push(command);
   else if (key === "Tab") {
-    leaveWaitingField();
+    leaveWaitingField(false);
     return false;
   }
   return true;

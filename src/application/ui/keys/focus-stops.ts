@@ -26,6 +26,17 @@ export function elementAt({ startContainer }: Range): Element | null {
   return startContainer instanceof Element ? startContainer : startContainer.parentElement;
 }
 
+/** Before a control stands the other way of the two, or the field that it belongs to. Of the first one, it follows. */
+export function siblingStop(control: HTMLElement): HTMLElement | undefined {
+  const siblings = [...(control.parentElement?.children ?? [])];
+  const at = siblings.indexOf(control);
+  const nearest = [...siblings.slice(0, at).toReversed(), ...siblings.slice(at + 1)];
+  return nearest.find(
+    (sibling): sibling is HTMLElement =>
+      sibling instanceof HTMLElement && sibling.matches(FOCUSABLE_SELECTOR) && isStop(sibling),
+  );
+}
+
 /** What follows from this place, once its control has gone: what stands there now, or else the nearest neighbour. */
 export function stopsBeside(place: Range): HTMLElement[] {
   let { startContainer: around, startOffset: at } = place;

@@ -1,7 +1,7 @@
 /** Keyboard focus stays inside the top-most overlay and returns to where it came from. */
 import { type RefObject, useEffect, useLayoutEffect } from "react";
 import { stopsIn } from "./focus-stops";
-import { isFocusFree, rememberFocus } from "./held-focus";
+import { heldElement, isFocusFree, rememberFocus } from "./held-focus";
 
 /** The containers of the active traps, the latest last: only that one handles Tab and Escape. */
 export const dialogFocusStack: HTMLElement[] = [];
@@ -55,7 +55,7 @@ export function useFocusReturn(opened: RefObject<HTMLElement | null>): void {
     const element = opened.current;
     const goBack = rememberFocus(element);
     return () => {
-      if (element?.contains(document.activeElement)) goBack();
+      if (element?.contains(heldElement())) goBack();
     };
   }, [opened]);
 }

@@ -2,6 +2,7 @@ import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { useState } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { useAction } from "../data/action";
 import { useQuestion } from "../dialogs/question";
 import "./keys";
 
@@ -11,6 +12,8 @@ const draw = (piece: React.ReactNode) => {
   onTestFinished(cleanup);
   return render(piece);
 };
+
+const drawn = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
 
 /** Browsers tell of a focus that is lost. */
 function lose(element: HTMLElement): void {
@@ -31,7 +34,6 @@ function Form({ isBusy }: { isBusy: boolean }) {
 test("a control that was disabled while it saved has the focus again, unless somebody has gone on", async () => {
   const { rerender } = draw(<Form isBusy={false} />);
   const save = button("Save");
-  const goOn = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
   const work = async (meanwhile?: () => unknown) => {
     save.focus();
     // Browsers take the focus from what is disabled. The one of the tests leaves it there.
@@ -40,7 +42,7 @@ test("a control that was disabled while it saved has the focus again, unless som
     await meanwhile?.();
     rerender(<Form isBusy={false} />);
   };
-  for (const howLong of [undefined, goOn]) {
+  for (const howLong of [undefined, drawn]) {
     await work(howLong);
     expect(document.activeElement).toBe(document.body);
     await waitFor(() => expect(document.activeElement).toBe(save));
@@ -48,8 +50,97 @@ test("a control that was disabled while it saved has the focus again, unless som
 
   const link = screen.getByRole("link", { name: "Leave" });
   await work(() => link.focus());
-  await goOn();
+  await drawn();
   expect(document.activeElement).toBe(link);
+});
+
+interface StepsProps {
+  last: number;
+  save: () => Promise<unknown>;
+}
+
+function Steps({ last, save }: StepsProps) {
+  const { busy, run } = useAction();
+  const [at, setAt] = useState(1);
+  const move = (by: number) => () =>
+    void run(async () => {
+      await save();
+      setAt(at + by);
+    });
+  return (
+    <>
+      <button type="button" disabled={busy || at === 0} onClick={move(-1)}>
+        Back
+      </button>
+      <output>{at}</output>
+      <button type="button" disabled={busy || at === last} onClick={move(1)}>
+        On
+      </button>
+      <button type="button">Delete</button>
+    </>
+  );
+}
+
+test("what its own press disables has the focus again once that is saved, or it goes on to the other way", async () => {
+  let saved = () => {};
+  const save = () => new Promise<void>((done) => (saved = done));
+  draw(<Steps last={3} save={save} />);
+  button("On").focus();
+  for (const [at, next] of [
+    ["2", "On"],
+    ["3", "Back"],
+    ["2", "Back"],
+    ["1", "Back"],
+    ["0", "On"],
+  ] as const) {
+    const pressed = document.activeElement;
+    await userEvent.keyboard("{Enter}");
+    await drawn();
+    // However long it takes.
+    expect(document.activeElement).toBe(pressed);
+    saved();
+    await screen.findByText(at);
+    await waitFor(() => expect(document.activeElement).toBe(button(next)));
+  }
+});
+
+function Tags() {
+  const [tags, setTags] = useState<readonly string[]>([]);
+  const [typed, setTyped] = useState("");
+  const add = () => {
+    setTags([...tags, typed]);
+    setTyped("");
+  };
+  return (
+    <div>
+      <input aria-label="Tag" value={typed} onChange={({ target }) => setTyped(target.value)} />
+      <button type="button" disabled={!typed} onClick={add}>
+        Add
+      </button>
+      <output>{tags.join()}</output>
+    </div>
+  );
+}
+
+test("from a button that needs words, the next ones go into its field again", async () => {
+  draw(<Tags />);
+  await userEvent.click(screen.getByRole("textbox"));
+  for (const key of ["{Enter}", " "]) await userEvent.keyboard(`one{Tab}${key}`);
+  await userEvent.keyboard("two{Tab}{Enter}");
+  expect(screen.getByRole("status").textContent).toBe("one,one,two");
+});
+
+test("what others disable keeps its place, so that no key presses its neighbour", async () => {
+  const { rerender } = draw(<Form isBusy={false} />);
+  button("Save").focus();
+  await userEvent.keyboard("{Shift}");
+  await drawn();
+  rerender(<Form isBusy />);
+  lose(document.body);
+  await drawn();
+  await userEvent.keyboard("{Shift}");
+  await drawn();
+  expect(document.activeElement).toBe(button("Save"));
 });
 
 function Blocked() {

@@ -2,11 +2,13 @@
  * Where the focus is, and where it goes on once its control can't have it. What saves is disabled until it has, and much of
  * what is pressed goes away with that. Either loses the focus: the next key would find nothing, and Tab begin anew.
  */
+import { useLayoutEffect } from "react";
 import {
   areaAround,
   elementAt,
   FOCUSABLE_SELECTOR,
   isEditableTarget,
+  siblingStop,
   stopsBeside,
   TAKES_FOCUS,
   takesText,
@@ -14,6 +16,10 @@ import {
 import { lastDeed } from "./last-deed";
 
 const REMOVES = "[data-removes]";
+/** The tools of a message go when it loses the focus, and much else in it once it was pressed. */
+const KEEPERS = "article[tabindex], [data-keeps-focus]";
+/** Others hear of it at once. The next press may still be meant for what has ended the last call. */
+const BEGINS = "[data-begins]";
 /** Such as a call that rings. Whoever has pressed something there goes on with what they were doing. */
 const ABOVE = "[data-above-dialogs] *";
 /** They do something with the arrow keys, for whoever has just pressed them. */
@@ -29,14 +35,45 @@ interface Spot {
 interface Held {
   element: HTMLElement;
   place: Range;
-  /** What had the focus before it, and before whatever else a mouse has pressed since. */
+  /** What had the focus before it, and before whatever else was pressed or passed since. */
   before?: Spot | undefined;
+  /** Tab has led here, perhaps on its way to something above everything. */
+  isPassed?: boolean;
+  /** Its own press has disabled it: for a while, or for good. */
+  isSpent?: boolean;
 }
 
 let held: Held | null = null;
-/** The last that had the focus and doesn't lie above everything, without what Tab passes on its way there. */
-let below: HTMLElement | null = null;
 const changes = new MutationObserver(() => afterDrawing(goOn));
+/** How much of what people have asked for is under way, as it is drawn. */
+let works = 0;
+
+/** For as long as this is under way, the focus waits for what a press has disabled. */
+export function useWork(isUnderWay: boolean): void {
+  useLayoutEffect(() => {
+    if (!isUnderWay) return;
+    works += 1;
+    return () => {
+      works -= 1;
+      afterDrawing(goOn);
+    };
+  }, [isUnderWay]);
+}
+
+for (const name of ["keydown", "click"]) {
+  const notePress = () => {
+    // A quick key comes before anything else has noticed.
+    if (held?.isSpent) goOn();
+    const pressed = held;
+    if (!pressed || pressed.element.matches(":disabled")) return;
+    pressed.isSpent = true;
+    setTimeout(() => {
+      pressed.isSpent = pressed.element.matches(":disabled");
+      if (pressed.isSpent) goOn();
+    });
+  };
+  window.addEventListener(name, notePress, { capture: true });
+}
 
 /** What has just come may want the focus itself, and takes it as soon as it is drawn. */
 export function afterDrawing(work: () => void): void {
@@ -46,23 +83,42 @@ export function afterDrawing(work: () => void): void {
 /** Has the focus while words wait in it for their place. Nobody has chosen it. */
 export const waitingField = document.createElement("textarea");
 
+/** Nothing has the focus, nor gets it back in a moment. */
 export function isFocusFree(): boolean {
   const { activeElement, body } = document;
-  return !activeElement || activeElement === body || activeElement === waitingField;
+  return activeElement === waitingField || ((!activeElement || activeElement === body) && !isAwaited());
+}
+
+/** Whoever works by keys waits there until it can be pressed again. */
+function isAwaited(): boolean {
+  if (!held?.element.isConnected || held.element === lastDeed.pressed?.deref()) return false;
+  return held.element.matches(":disabled");
+}
+
+/** What has the focus, or gets it back after a wait. */
+export function heldElement(): Element | null {
+  const { activeElement } = document;
+  return activeElement === waitingField ? (held?.element ?? null) : activeElement;
 }
 
 export function hold(target: HTMLElement): void {
   // The list of an opened choice has the focus at its options, and goes.
   const element = target.closest("select") ?? target;
-  const isPassing = held?.element === element || (lastDeed.isPressing && !takesText(held?.element ?? null));
-  const before = isPassing ? held?.before : held && spotOf(held.element, held.place);
+  const isPassed = lastDeed.isStepping && document.querySelector("[data-above-dialogs]") !== null;
+  const before = held && (isPassing(held, element) ? held.before : spotOf(held.element, held.place));
   changes.disconnect();
-  held = { element, place: placeOf(element), before: before ?? undefined };
-  if (!lastDeed.isStepping || !document.querySelector("[data-above-dialogs]")) stayAt(element);
+  held = { element, place: placeOf(element), before: before ?? undefined, isPassed };
 }
 
+function isPassing({ element, isPassed }: Held, next: HTMLElement): boolean {
+  const { isPressing, isStepping } = lastDeed;
+  if (element === next || element.matches(ABOVE)) return true;
+  return isStepping ? isPassed === true : isPressing && !takesText(element);
+}
+
+/** They have written there. */
 export function stayAt(element: HTMLElement): void {
-  if (!element.matches(ABOVE)) below = element;
+  if (held?.element === element) held.isPassed = false;
 }
 
 /** Whoever presses beside everything leaves the field on purpose. */
@@ -90,14 +146,6 @@ export function isLeftByMouse(): boolean {
   return !takesText(activeElement) && !activeElement.matches(STEERED);
 }
 
-/** Whoever has clicked into the messages and typed nothing since scrolls there, by keys that the text has no use for. */
-export function goBackToScroll({ key, shiftKey, ctrlKey }: KeyboardEvent): void {
-  const { activeElement: field } = document;
-  const isFree = field instanceof HTMLTextAreaElement && (field.value === "" || key.startsWith("Page"));
-  if (!isFree || shiftKey || ctrlKey || lastDeed.typedAt !== null || !/^(Page|Home|End)/.test(key)) return;
-  lastDeed.pressed?.deref()?.closest<HTMLElement>('[role="log"]')?.focus({ preventScroll: true });
-}
-
 /** In a dialog, whoever presses a button in the middle of a text types on there. */
 export function goBackToText(): boolean {
   const field = isLeftByMouse() ? held?.before?.element.deref() : undefined;
@@ -109,9 +157,9 @@ export function goBackToText(): boolean {
 
 /** What had the focus before this came, in which a field may have taken it by now. */
 function spotBefore(opened: Element | null): Spot | undefined {
-  if (!held || opened?.contains(document.activeElement)) return held?.before;
-  const isOver = isFocusFree() && held.element.matches(ABOVE);
-  return isOver && below ? spotOf(below) : spotOf(held.element, held.place);
+  const isOver = isFocusFree() && held?.element.matches(ABOVE);
+  if (!held || isOver || opened?.contains(document.activeElement)) return held?.before;
+  return spotOf(held.element, held.place);
 }
 
 /**
@@ -123,7 +171,16 @@ export function rememberFocus(opened: Element | null, anchor?: HTMLElement): () 
   const isWriting = isEditableTarget(before?.element.deref() ?? null);
   const control = anchor && !isWriting ? focusableAt(anchor) : null;
   const spot = control ? spotOf(control) : before;
-  return () => spot && giveBack(spot);
+  return () => {
+    if (!spot) return;
+    giveBack(spot);
+    const { activeElement } = document;
+    // React hears of no focus that moves while it draws.
+    queueMicrotask(() => {
+      if (document.activeElement === activeElement && activeElement === held?.element)
+        activeElement?.dispatchEvent(new FocusEvent("focusin", { bubbles: true }));
+    });
+  };
 }
 
 /** A row takes no focus itself, but its link does. */
@@ -142,32 +199,42 @@ function giveBack(spot: Spot): void {
 
 /** What is still covered takes it a little later. */
 function focusAt(element: HTMLElement): void {
+  if (element.matches(BEGINS)) {
+    focusScreen(areaAround(element));
+    return;
+  }
   element.focus({ preventScroll: true });
   if (document.activeElement === element) return;
-  held = { element, place: placeOf(element) };
+  // When it last had the focus, it could be pressed.
+  held = { element, place: placeOf(element), isSpent: element.matches(":disabled") };
   afterDrawing(goOn);
 }
 
 /** What was waited for doesn't come, or takes no focus. */
-export function leaveWaitingField(): void {
+export function leaveWaitingField(isWritten: boolean): void {
   // Another place has another message box.
   if (lastDeed.cameAt !== null && held?.element.isConnected && isEditableTarget(held.element)) held = null;
   waitingField.blur();
-  goOn();
+  // With words in it, a message box that they may be meant for comes first.
+  if (isWritten) queueMicrotask(goOn);
+  else goOn();
 }
 
 /** Once nothing has the focus any more. */
 export function goOn(): void {
-  if (!held || document.activeElement !== document.body) return;
+  const { activeElement, body } = document;
+  // Browsers take the focus from what is disabled with the next frame only.
+  if (!held || (activeElement !== body && !activeElement?.matches(":disabled"))) return;
   const { element, place } = held;
   const isGone = !element.isConnected;
-  const isBusy = element.matches(":disabled");
-  if (element.matches(ABOVE) && (isGone || isBusy)) below?.focus({ preventScroll: true });
+  const isDisabled = element.matches(":disabled");
+  if (held.before && element.matches(ABOVE) && (isGone || isDisabled)) giveBack(held.before);
   else if (isGone) goOnFrom(spotOf(element, place));
-  else if (isBusy)
+  else if (isDisabled && held.isSpent && works === 0) goOnFrom(spotOf(element));
+  else if (isDisabled)
     changes.observe(document, { attributeFilter: ["disabled"], childList: true, subtree: true });
   else {
-    element.focus({ preventScroll: true });
+    if (!element.matches(BEGINS)) element.focus({ preventScroll: true });
     // A heading takes it only once.
     if (document.activeElement !== element) focusScreen(areaAround(element));
   }
@@ -176,19 +243,23 @@ export function goOn(): void {
 function goOnFrom(spot: Spot): void {
   held = null;
   const next = successorOf(spot);
+  const around = elementAt(spot.place);
   if (next && !lastDeed.isCutOff) focusAt(next);
-  else focusScreen(areaAround(elementAt(spot.place)));
+  else focusScreen(around?.querySelector(".page-frame") ?? areaAround(around));
 }
 
 function successorOf({ element, place }: Spot): HTMLElement | undefined {
   const gone = element.deref();
-  // The tools of a message go when it loses the focus, and much else in it once it was pressed.
-  const message = elementAt(place)?.closest<HTMLElement>("article[tabindex]");
-  if (message) return message;
+  const keeper = elementAt(place)?.closest<HTMLElement>(KEEPERS);
+  if (keeper) return keeper;
   // A row that moves to another part of its list is drawn anew there.
   const links = areaAround(elementAt(place))?.querySelectorAll<HTMLElement>("a[href]") ?? [];
   const again = [...links].find((link) => link.getAttribute("href") === gone?.getAttribute("href"));
   if (again) return again;
+  // With its whole page gone, what stands beside that has nothing to do with it, such as the button that closes the settings.
+  if (gone && areaAround(gone)?.isConnected === false) return undefined;
+  const sibling = gone?.isConnected ? siblingStop(gone) : undefined;
+  if (sibling) return sibling;
   const stops = stopsBeside(place);
   // Whoever takes out one row after the other isn't led into a field, where the next Enter would save, and whoever declines
   // one request after the other accepts none.
@@ -196,7 +267,9 @@ function successorOf({ element, place }: Spot): HTMLElement | undefined {
     gone?.matches(REMOVES)
       ? stop.matches(REMOVES)
       : nameOf(stop) !== "" && nameOf(stop) === (gone && nameOf(gone));
-  return stops.find(isAlike) ?? stops.find((stop) => stop.matches("[data-autofocus]")) ?? stops[0];
+  const next = stops.find(isAlike) ?? stops.find((stop) => stop.matches("[data-autofocus]"));
+  // A space that is still pressed would be written there.
+  return next ?? stops.slice(0, 1).find((stop) => !takesText(stop));
 }
 
 const nameOf = ({ title, textContent }: HTMLElement) => title || textContent.trim();

@@ -2,30 +2,13 @@
  * Where the letters go that somebody types. Every event is heard here once, before and after everybody else; `whoGets` says
  * who is meant.
  */
-import { isChord } from "../../preferences/shortcuts";
+import { comboFromKeyEvent, isChord } from "../../preferences/shortcuts";
+import { goBackToMessages, markFromClicked, noteClicked } from "./clicked-message";
 import { dropTyped, isComing, isKept, isRedone, redoThere } from "./coming";
 import { isInText, TAKES_FOCUS, takesText } from "./focus-stops";
-import {
-  goBackToScroll,
-  goBackToText,
-  hold,
-  isFocusFree,
-  isLeftByMouse,
-  letGo,
-  stayAt,
-  waitingField,
-} from "./held-focus";
+import { goBackToText, hold, isFocusFree, isLeftByMouse, letGo, stayAt, waitingField } from "./held-focus";
 import { lastDeed, settleDown } from "./last-deed";
-import {
-  chooseBox,
-  choosePressed,
-  leadToBox,
-  markFromClicked,
-  settle,
-  settleSoon,
-  waitForBox,
-  whoGetsNow,
-} from "./message-boxes";
+import { leadToBox, settle, settleSoon, speakAt, waitOn, whoGetsNow } from "./message-boxes";
 import { forgetLastKey, isMeantForBefore, isSecondKey, notePointer } from "./presses";
 import { meaningOf } from "./who-gets";
 
@@ -57,11 +40,10 @@ window.addEventListener(
     if (isRedone()) return;
     // While a word is put together from several keys, they belong to that. The field still gets them.
     if (event.isComposing) return event.stopImmediatePropagation();
-    if (isSecondKey(event)) return drop(event);
-    goBackToScroll(event);
+    if (isSecondKey(event) || goBackToMessages(event)) return drop(event);
     const isLetter = isWriting(event) || key === "Backspace";
     const isStep = STEPS.test(key) && (key === "Tab" || !isInText());
-    if (isStep) lastDeed.pressed = null;
+    if (isStep || (isInText() && comboFromKeyEvent(event))) lastDeed.pressed = null;
     if (isStep && !isComing()) settleDown();
     Object.assign(lastDeed, {
       at: timeStamp,
@@ -69,8 +51,7 @@ window.addEventListener(
       isByFinger: false,
       isStepping: key === "Tab",
     });
-    if (isInText()) lastDeed.typedAt = isLetter ? timeStamp : null;
-    else if (!isLetter && key !== "Enter") lastDeed.typedAt = null;
+    if (isInText() || (!isLetter && key !== "Enter")) lastDeed.typedAt = isLetter ? timeStamp : null;
     if (isKept(event)) drop(event);
   },
   early,
@@ -83,10 +64,12 @@ window.addEventListener("keydown", (event) => {
   const { typedAt } = lastDeed;
   const isInWords = typedAt !== null && (isLeftByMouse() || timeStamp - typedAt < PAUSE_MS);
   const meaning = defaultPrevented ? "press" : meaningOf(key, isWriting(event), isInWords);
-  lastDeed.typedAt = meaning === "press" ? null : timeStamp;
+  // With spaces alone nobody goes on writing: soon they press again.
+  if (meaning !== "text") lastDeed.typedAt = null;
+  else if (key !== " ") lastDeed.typedAt = timeStamp;
   if (meaning === "press") return;
   const taker = meaning === "text" ? whoGetsNow() : "nobody";
-  if (taker === "coming") waitForBox();
+  if (taker === "coming") waitOn();
   else if (typeof taker !== "string") taker.field.current?.focus({ preventScroll: true });
   else if (taker === "focused" && goBackToText()) return;
   else if (key === "Enter" || key === " ") event.preventDefault();
@@ -105,7 +88,11 @@ window.addEventListener(
       typedAt: null,
       isCutOff: false,
     });
-    if (!takesText(target)) return;
+    if (!takesText(target)) {
+      // Of a press on a disabled button, this is all that is heard.
+      if (target instanceof Element) speakAt(target);
+      return;
+    }
     settleDown();
     dropTyped();
   },
@@ -116,6 +103,7 @@ for (const name of ["pointerup", "pointercancel", "dragend", "contextmenu"] as c
     name,
     ({ timeStamp }) => {
       Object.assign(lastDeed, { at: timeStamp, isPressing: false });
+      noteClicked();
       settleSoon();
     },
     early,
@@ -144,7 +132,6 @@ window.addEventListener(
 function leaveFocus(event: MouseEvent): void {
   const { type, target, button, detail } = event;
   if (!(target instanceof Element) || takesText(target) || detail === 0) return;
-  if (type === "mousedown") choosePressed(target);
   if (type === "mousedown" && event.shiftKey) markFromClicked();
   // It can be dragged until it is let go.
   const isLink = button === 0 && target.closest("a") !== null;
@@ -159,11 +146,13 @@ document.addEventListener("focusin", ({ target }) => {
   if (isFocusFree()) return;
   hold(target);
   if (takesText(target)) settleDown();
-  else lastDeed.typedAt = null;
-  chooseBox(target);
+  // What comes up while somebody types ahead, such as a question, doesn't end their words.
+  else if (!isComing()) lastDeed.typedAt = null;
+  speakAt(target);
 });
-document.addEventListener("input", ({ target }) => {
-  forgetLastKey();
+document.addEventListener("input", (event) => {
+  const { target } = event;
+  forgetLastKey(event);
   if (target instanceof HTMLElement) stayAt(target);
 });
 document.addEventListener("focusout", ({ target, relatedTarget }) => {

@@ -3,6 +3,8 @@ export const lastDeed = {
   at: Number.NEGATIVE_INFINITY,
   /** What they have pressed last by mouse or finger, unless they have gone on by keys. */
   pressed: null as WeakRef<Element> | null,
+  /** Where they have clicked into a text that is only read. The browser forgets it once a text field has the focus. */
+  clicked: null as Range | null,
   /** A button of the mouse is down: perhaps it marks words, or drags. */
   isPressing: false,
   /** By a finger, for which the focus in a text field opens a keyboard over half of the screen. */

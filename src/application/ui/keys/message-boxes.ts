@@ -1,13 +1,29 @@
 /** Where the message boxes stand, and how the focus comes into the one that is meant: none takes it by itself. */
 import { type RefObject, useEffect, useEffectEvent } from "react";
 import { wasLedAway } from "../../navigation/leaving";
-import { isSettingsSection, navigateTo, onRouteChange, parseRoute } from "../../navigation/routes";
-import { callOffTyping, dropTyped, holdTyping, isComing, isComposingAhead } from "./coming";
+import {
+  arriveAt,
+  isSettingsSection,
+  type navigateTo,
+  onHere,
+  onRouteChange,
+  parseRoute,
+  routePath,
+} from "../../navigation/routes";
+import {
+  callOffTyping,
+  dropTyped,
+  holdTyping,
+  isComing,
+  isComposingAhead,
+  PATIENCE_MS,
+  waitInField,
+} from "./coming";
 import { dialogFocusStack, openMenus } from "./focus";
 import { areaAround, isInText } from "./focus-stops";
 import { afterDrawing, goOn, isFocusFree, isLeftByMouse } from "./held-focus";
 import { lastDeed } from "./last-deed";
-import { chosenBy, isSame, type Place, whoGets } from "./who-gets";
+import { isSame, type Place, sideAfter, whoGets } from "./who-gets";
 
 interface MessageBox extends Place {
   /** Where nobody can write, what says so. */
@@ -17,7 +33,10 @@ interface MessageBox extends Place {
 }
 
 let boxes: readonly MessageBox[] = [];
-let chosen: Place | null = null;
+/** The place that is open. */
+let here: Place = parseRoute(window.location.pathname);
+/** Where the person speaks: there, or in the channel beside an open thread. */
+let side = here;
 /** For whoever has come to a place before its message box. */
 let stopWaiting = () => {};
 
@@ -30,8 +49,7 @@ export function useMessageBox(
   useEffect(() => {
     const box = { field, conversationId, threadRoot, isShy: () => isShyNow() };
     boxes = [...boxes, box];
-    if (document.activeElement === field.current) chosen = box;
-    if (isSame(box, place)) stopWaiting();
+    if (isSame(box, here)) stopWaiting();
     settle();
     return () => {
       boxes = boxes.filter((other) => other !== box);
@@ -41,23 +59,23 @@ export function useMessageBox(
 
 /** There the focus opens no keyboard over half of the screen. */
 const MOUSE_QUERY = "(hover: hover) and (pointer: fine)";
-/** However slow the service is: whoever has just come to a place means nobody else. */
-const NEW_MS = 3000;
 
-const boxAt = (element: Element | null) => boxes.find(({ field }) => field.current === element);
+const fieldOf = (place: Place) => boxes.find((box) => isSame(box, place))?.field.current;
+export const boxAt = (element: Element | null) => boxes.find(({ field }) => field.current === element);
 
-/** The person writes there from here on. */
-export function chooseBox(focused: Element): void {
-  chosen = boxAt(focused) ?? chosen;
+/** The person has pressed this, or come to it by keys or with a screen reader. */
+export function speakAt(element: Element): void {
+  const area = areaAround(element);
+  const beside = boxes.filter(({ field }) => area !== undefined && areaAround(field.current) === area);
+  const field = fieldOf(side);
+  const hasWords = field instanceof HTMLTextAreaElement && field.value !== "";
+  side = boxAt(element) ?? sideAfter(beside, side, hasWords);
 }
 
-/** Such as a message, or a button beside it. */
-export function choosePressed(pressed: Element): void {
-  const area = areaAround(pressed);
-  const beside = boxes.filter(({ field }) => area !== undefined && areaAround(field.current) === area);
-  const current = chosen ?? place;
-  const field = boxes.find((box) => isSame(box, current))?.field.current;
-  chosen = chosenBy(beside, current, field instanceof HTMLTextAreaElement && field.value !== "");
+/** For whoever answers what was said there. */
+export function speakIn(place: Place): void {
+  side = place;
+  fieldOf(place)?.focus();
 }
 
 const isReachable = ({ field: { current } }: MessageBox) =>
@@ -67,8 +85,6 @@ const isReachable = ({ field: { current } }: MessageBox) =>
   !current.closest("[inert]") &&
   (document.fullscreenElement?.contains(current) ?? true);
 
-let place: Place = parseRoute(window.location.pathname);
-
 export function whoGetsNow() {
   const { isCutOff, cameAt } = lastDeed;
   return whoGets({
@@ -76,32 +92,22 @@ export function whoGetsNow() {
     isComing: isComing(),
     isCovered: dialogFocusStack.length > 0 || openMenus.size > 0,
     boxes: boxes.filter(isReachable),
-    chosen,
-    place,
-    isNew: cameAt !== null && performance.now() - cameAt < NEW_MS,
+    side,
+    // However slow the service is: whoever has just come to a place means nobody else.
+    isNew: cameAt !== null && performance.now() - cameAt < PATIENCE_MS,
   });
 }
 
 /** Whether there is a message box that is meant. It has the focus then, but for whoever is in the middle of a search. */
 export function leadToBox(isTextLeft = true): boolean {
-  const selection = window.getSelection();
-  const isMarking = selection?.isCollapsed === false && !isInText();
+  const isMarking = window.getSelection()?.isCollapsed === false && !isInText();
   const isMouse = window.matchMedia(MOUSE_QUERY).matches && !lastDeed.isByFinger;
   if (isMarking || !isMouse || isComposingAhead()) return false;
   const taker = whoGetsNow();
   if (typeof taker === "string" || taker.isShy()) return false;
   if (!isTextLeft && isInText() && !boxAt(document.activeElement)) return true;
-  if (!isInText() && selection?.rangeCount) clicked = selection.getRangeAt(0).cloneRange();
   taker.field.current?.focus({ preventScroll: true });
   return true;
-}
-
-/** Where somebody has clicked into what was said, before the message box took the focus. */
-let clicked: Range | null = null;
-
-/** A press with Shift marks all that is between the two. */
-export function markFromClicked(): void {
-  if (clicked && isInText()) window.getSelection()?.collapse(clicked.startContainer, clicked.startOffset);
 }
 
 /** Where nothing has the focus that anybody wants there, or somebody has just come to another place. */
@@ -119,26 +125,35 @@ export function settleSoon(): void {
 
 /** The message box of the place that is open now, for as long as it is. */
 function atBoxHere(): (focused: Element) => boolean {
-  const here = place;
+  const there = here;
   return (focused) => {
     const box = boxAt(focused);
-    return box !== undefined && isSame(box, here) && isSame(here, place);
+    return box !== undefined && isSame(box, there) && isSame(there, here);
   };
 }
 
 /** What is typed waits for the message box of this place, but not for long: perhaps there is none. */
-export function waitForBox(): () => void {
+function waitForBox(): () => void {
   stopWaiting();
   const stop = holdTyping(atBoxHere());
-  setTimeout(stop, NEW_MS);
+  setTimeout(stop, PATIENCE_MS);
   stopWaiting = stop;
   return stop;
 }
 
-export type GoTo = typeof navigateTo;
+/** For a letter that is typed elsewhere meanwhile, such as at a question that has just come up. */
+export function waitOn(): void {
+  if (isComing()) waitInField();
+  else waitForBox();
+}
 
-/** The way to another place that the person has taken last, as long as it takes. */
-let way: GoTo | null = null;
+/** Resolves with false where they stay for what they were writing. */
+export type GoTo = (...there: Parameters<typeof navigateTo>) => unknown;
+
+/** The way to another place that the person has taken last, and where it has led them. */
+let way: { path?: string } | null = null;
+
+const isOnWay = () => way?.path === window.location.pathname;
 
 /** They have set out for somewhere else since, and what they typed on the way isn't meant for that. */
 function leaveWay(): void {
@@ -155,20 +170,20 @@ export async function typeAhead(move: (goTo: GoTo) => Promise<unknown>): Promise
   leaveWay();
   let isThere = (_focused: Element) => false;
   const goOn = holdTyping((focused) => isThere(focused));
-  const goTo: GoTo = (...there) => {
-    if (way !== goTo) return;
-    way = null;
-    navigateTo(...there);
-    way = goTo;
-    // Perhaps it was open already, and they were writing beside it.
-    chosen = place;
+  const own: typeof way = {};
+  way = own;
+  let arrival = Promise.resolve(true);
+  const goTo: GoTo = (route, replace) => {
+    if (way !== own) return false;
+    own.path = routePath(route);
+    arrival = arriveAt(own.path, replace);
+    return arrival;
   };
-  way = goTo;
   try {
-    if ((await move(goTo)) !== false) isThere = atBoxHere();
+    if ((await move(goTo)) !== false && (await arrival)) isThere = atBoxHere();
   } finally {
     goOn();
-    if (way === goTo) way = null;
+    if (way === own) way = null;
   }
   // Perhaps the box was there first.
   settle();
@@ -179,33 +194,41 @@ export function useTypingAhead(isLeaving: boolean): void {
   useEffect(() => {
     // Whoever was typing here hasn't noticed yet.
     if (!isLeaving || lastDeed.typedAt !== null) return;
-    const here = place;
+    const there = here;
     // Beside a thread, they may have been writing in its channel.
-    return holdTyping((focused) => isSame(here, place) && boxAt(focused) !== undefined);
+    return holdTyping((focused) => isSame(there, here) && boxAt(focused) !== undefined);
   }, [isLeaving]);
 }
 
 onRouteChange(() => {
   const { section, conversationId, threadRoot } = parseRoute(window.location.pathname);
-  const isOther = conversationId !== place.conversationId;
-  const isThread = threadRoot !== null && threadRoot !== place.threadRoot;
-  if ((isOther || isThread) && !wasLedAway()) leaveWay();
+  const isOther = conversationId !== here.conversationId;
+  const isThread = threadRoot !== null && threadRoot !== here.threadRoot;
+  if ((isOther || isThread) && !isOnWay() && !wasLedAway()) leaveWay();
   // They open above the place, and leave it as it is.
   if (isSettingsSection(section)) return;
-  place = { conversationId, threadRoot };
+  here = { conversationId, threadRoot };
   if (!wasLedAway()) Object.assign(lastDeed, { typedAt: null, isCutOff: false });
   // From a thread back to its conversation, the focus returns to where it was.
-  if (!isOther && !isThread) return;
+  if (isOther || isThread) arrive();
+  else if (threadRoot === null) side = here;
+});
+onHere(() => {
+  if (wasLedAway() || isSettingsSection(parseRoute(window.location.pathname).section)) return;
+  if (!isOnWay()) leaveWay();
+  arrive();
+});
+
+function arrive(): void {
+  side = here;
   // They have left before it was there.
   if (!isComing()) dropTyped();
   lastDeed.cameAt = performance.now();
-  chosen = null;
-  if (!isThread) return;
   // What is typed from here on is for the thread: whoever writes in its conversation says so by a click.
-  const stop = waitForBox();
+  const stop = here.threadRoot === null ? () => {} : waitForBox();
   // By then it is drawn, or says that it is still coming.
   afterDrawing(() => {
     stop();
     settle();
   });
-});
+}

@@ -108,17 +108,87 @@ test("a key that is held down or pressed twice doesn't answer the question that 
   enter(1000);
   screen.getByRole<HTMLElement>("dialog").querySelector("button")?.focus();
   expect(enter(200)).toBe(false);
-  expect(enter(400)).toBe(true);
-  // A field has an old draft, which Enter would send.
+  expect(enter(400)).toBe(false);
+  expect(enter(600)).toBe(true);
+  // A field has an old draft, which Enter would send, also when the first press has added something to it.
   const field = document.body.appendChild(document.createElement("textarea"));
   field.focus();
+  fireEvent.input(field, { inputType: "insertText" });
   expect(enter(200)).toBe(false);
-  expect(enter(400)).toBe(true);
+  // What somebody else fills in is there to be sent.
+  fireEvent.input(field, { inputType: "insertReplacementText" });
+  expect(enter(200)).toBe(true);
   field.remove();
 });
 
-/** The pointer rests at one point, where one control makes room for the next. Answers what that one hears of a press. */
-function pressAfter(moved: Event["type"] | null, wait: number): string[] {
+/** What lies at the left edge. */
+let there: Element;
+let ben: Element;
+
+function send(name: "mouseMove" | "mouseOver" | "mouseDown" | "wheel", clientX: number): void {
+  const target = document.elementFromPoint(clientX, 0) ?? document.body;
+  const event = createEvent[name](target, { clientX });
+  Object.defineProperty(event, "timeStamp", { value: now });
+  fireEvent(target, event);
+}
+
+function point(x: number, later = 0): void {
+  now += later;
+  send("mouseOver", x);
+  send("mouseMove", x);
+}
+
+async function change(next: Element): Promise<void> {
+  there = next;
+  document.body.append("");
+  await new Promise<void>(queueMicrotask);
+}
+
+/** How Ben's button comes where the pointer has long been at rest, and whether a press on it counts then. */
+const WAYS: [string, () => Promise<unknown>, boolean][] = [
+  ["by itself", () => change(ben), false],
+  ["under a hand that isn't quite still", () => change(ben).then(() => point(7)), false],
+  [
+    "long enough ago to be seen",
+    () =>
+      change(ben)
+        .then(() => point(5))
+        .then(() => point(5, 500)),
+    true,
+  ],
+  [
+    "before the pointer",
+    () =>
+      change(ben)
+        .then(() => point(90))
+        .then(() => point(5)),
+    true,
+  ],
+  ["by scrolling", () => Promise.all([send("wheel", 5), change(ben)]), true],
+  ["unnoticed, until the press tells of it", () => frame().then(() => (there = ben)), true],
+  [
+    "for whoever has just pointed there",
+    async () => {
+      await change(document.body);
+      point(90);
+      point(5, 1000);
+      now += 50;
+      await change(ben);
+    },
+    true,
+  ],
+];
+
+/** None comes by itself in the middle of a case: it would bring the true time with it. */
+const waiting: FrameRequestCallback[] = [];
+async function frame(): Promise<void> {
+  await new Promise<void>(queueMicrotask);
+  for (const draw of waiting.splice(0)) draw(now);
+}
+
+test.each(WAYS)("a press on what has come under the pointer %s", async (_, come, counts) => {
+  vi.spyOn(window, "requestAnimationFrame").mockImplementation((draw) => waiting.push(draw));
+  guardPresses();
   const heard: string[] = [];
   render(
     <>
@@ -128,31 +198,17 @@ function pressAfter(moved: Event["type"] | null, wait: number): string[] {
       </button>
     </>,
   );
-  const [before, next] = screen.getAllByRole("button");
-  now += 10_000;
-  const send = (element: Element | undefined, name: "mouseMove" | "mouseOver" | "mouseDown" | "wheel") => {
-    if (!element) return;
-    const event = createEvent[name](element, { clientX: name === "wheel" ? 0 : 5, clientY: 5 });
-    Object.defineProperty(event, "timeStamp", { value: now });
-    fireEvent(element, event);
-  };
-  send(before, "mouseMove");
-  send(before, "mouseOver");
+  ben = button("Let in Ben");
+  there = button("Let in Ada");
+  document.elementFromPoint = (x) => (x < 20 ? there : document.body);
+  point(90, 10_000);
+  point(5);
   now += 5000;
-  if (moved === "wheel") send(before, "wheel");
-  send(next, "mouseOver");
-  now += wait;
-  send(next, "mouseDown");
-  fireEvent.click(next ?? document.body, { detail: 1 });
-  fireEvent.contextMenu(next ?? document.body, { button: 2 });
-  cleanup();
-  return heard;
-}
-
-test("what has just come under a pointer at rest takes no press until it could be seen", () => {
-  guardPresses();
-  expect(pressAfter(null, 200)).toEqual([]);
-  expect(pressAfter(null, 700)).toEqual(["click", "menu"]);
-  // By their own scrolling.
-  expect(pressAfter("wheel", 200)).toEqual(["click", "menu"]);
+  await come();
+  now += 100;
+  send("mouseOver", 5);
+  send("mouseDown", 5);
+  fireEvent.click(ben, { detail: 1 });
+  fireEvent.contextMenu(ben, { button: 2 });
+  expect(heard).toEqual(counts ? ["click", "menu"] : []);
 });

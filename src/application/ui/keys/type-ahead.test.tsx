@@ -3,6 +3,7 @@ import { userEvent } from "@testing-library/user-event";
 import { useRef } from "react";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { navigateTo, type Route, useRoute } from "../../navigation/routes";
+import { UnsavedChanges } from "../dialogs/unsaved-changes";
 import "./keys";
 import { typeAhead, useMessageBox } from "./message-boxes";
 
@@ -65,3 +66,28 @@ test.each<[string, () => () => Promise<void>]>([
   const box = await screen.findByRole<HTMLTextAreaElement>("textbox", { name: "Message kitchen" });
   await expect.poll(() => box.value).toBe("Tea?");
 });
+
+test.each([
+  ["Discard", "kitchen", "Tea for two?"],
+  ["Keep editing", "general", ""],
+])(
+  "words go on through the question that comes before the way, and %s decides on them",
+  async (answer, place, words) => {
+    render(
+      <>
+        <Screen />
+        <UnsavedChanges active />
+      </>,
+    );
+    const openKitchen = setOutFor("kitchen");
+    await userEvent.keyboard("Tea");
+    const arrival = openKitchen();
+    const button = await screen.findByRole("button", { name: answer });
+    await userEvent.keyboard(" for two?");
+    await userEvent.click(button);
+    await arrival;
+    const box = await screen.findByRole<HTMLTextAreaElement>("textbox", { name: `Message ${place}` });
+    box.focus();
+    await expect.poll(() => box.value).toBe(words);
+  },
+);

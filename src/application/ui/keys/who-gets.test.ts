@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { chosenBy, type Moment, meaningOf, type Place, whoGets } from "./who-gets";
+import { type Moment, meaningOf, type Place, sideAfter, targetOf, whoGets } from "./who-gets";
 
 const channel: Place = { conversationId: "general", threadRoot: null };
 const thread: Place = { conversationId: "general", threadRoot: "question" };
@@ -9,42 +9,49 @@ const atRest: Moment<Place> = {
   isComing: false,
   isCovered: false,
   boxes: [channel, thread],
-  chosen: null,
-  place: channel,
+  side: channel,
   isNew: false,
 };
 
 const CASES: readonly [string, Partial<Moment<Place>>, ReturnType<typeof whoGets>][] = [
-  ["a channel's box", {}, channel],
-  ["a thread's before its channel's", { place: thread }, thread],
-  ["never the channel's for a thread that takes no replies", { place: thread, boxes: [channel] }, "focused"],
-  ["nor for one that isn't drawn yet", { place: thread, boxes: [channel], isNew: true }, "coming"],
-  ["the one that they have chosen since", { place: thread, chosen: channel }, channel],
-  ["not one that has gone", { chosen: thread, boxes: [channel] }, channel],
-  [
-    "not the thread's while the channel's is away for a voice message",
-    { place: thread, chosen: channel, boxes: [thread] },
-    "focused",
-  ],
-  ["what lies above the page", { isCovered: true, chosen: channel }, "focused"],
+  ["the channel's box", {}, channel],
+  ["the thread's beside it", { side: thread }, thread],
+  ["never the channel's for a thread that takes no replies", { side: thread, boxes: [channel] }, "focused"],
+  ["nor for one that isn't drawn yet", { side: thread, boxes: [channel], isNew: true }, "coming"],
+  ["nor the thread's while the channel's is away for a voice message", { boxes: [thread] }, "focused"],
+  ["what lies above the page", { isCovered: true }, "focused"],
   ["what still loads", { isComing: true, isCovered: true }, "coming"],
-  ["nobody once their place is gone", { isCutOff: true, chosen: channel }, "nobody"],
-  ["no box of another place", { place: { conversationId: "random", threadRoot: null } }, "focused"],
-  ["no box where nobody writes", { place: friends, isNew: true }, "focused"],
+  ["nobody once their place is gone", { isCutOff: true }, "nobody"],
+  ["no box of another place", { side: { conversationId: "random", threadRoot: null } }, "focused"],
+  ["no box where nobody writes", { side: friends, isNew: true }, "focused"],
 ];
 
 test.each(CASES)("%s", (_, moment, taker) => {
   expect(whoGets({ ...atRest, ...moment })).toBe(taker);
 });
 
-test.each<[string, beside: Place[], current: Place, hasWords: boolean, expected: Place]>([
+test.each<[string, beside: Place[], side: Place, hasWords: boolean, expected: Place]>([
   ["at a message of the thread: the thread's", [thread], channel, false, thread],
   ["but not in the middle of a message to the channel", [thread], channel, true, channel],
   ["at one of the channel: still the thread's", [channel], thread, false, thread],
   ["beside no box: the one from before", [], thread, false, thread],
   ["beside the one that is written in: that one", [channel, thread], thread, false, thread],
-])("a press chooses a box: %s", (_, beside, current, hasWords, expected) => {
-  expect(chosenBy(beside, current, hasWords)).toBe(expected);
+])("a press, or a step by keys, chooses a side: %s", (_, beside, side, hasWords, expected) => {
+  expect(sideAfter(beside, side, hasWords)).toBe(expected);
+});
+
+test.each<[combo: string | null, isTextEmpty: boolean, target: ReturnType<typeof targetOf>]>([
+  ["ArrowUp", false, "message"],
+  ["Shift+F10", false, "message"],
+  ["Alt+ArrowUp", true, "text"],
+  ["Shift+ArrowUp", true, "text"],
+  ["PageDown", false, "messages"],
+  ["Home", true, "messages"],
+  ["Home", false, "text"],
+  ["A", true, "text"],
+  [null, true, "text"],
+])("after a click on a message, %s (text empty: %s) is for the %s", (combo, isTextEmpty, target) => {
+  expect(targetOf(combo, isTextEmpty)).toBe(target);
 });
 
 test.each<[key: string, isInWords: boolean, meaning: ReturnType<typeof meaningOf>]>([

@@ -18,38 +18,42 @@ export interface Moment<Box extends Place> {
   isCovered: boolean;
   /** The message boxes in reach. */
   boxes: readonly Box[];
-  /** Where they have written or pressed something since they came here. */
-  chosen: Place | null;
-  place: Place;
-  /** They have only just come to this place. */
+  /** Where they speak: at the place that is open, or in the channel beside an open thread. */
+  side: Place;
+  /** They have only just come there. */
   isNew: boolean;
 }
 
 /** "focused" is whatever has the focus; the letters of "coming" wait, and those of "nobody" are dropped. */
 export function whoGets<Box extends Place>(moment: Moment<Box>): Box | "focused" | "coming" | "nobody" {
-  const { boxes, chosen, place, isNew } = moment;
+  const { side } = moment;
   if (moment.isComing) return "coming";
   if (moment.isCutOff) return "nobody";
   if (moment.isCovered) return "focused";
-  const known = chosen && boxes.find((box) => isSame(box, chosen));
-  if (known) return known;
-  // Beside the thread they speak in its channel, whose box is back after that.
-  if (chosen?.threadRoot === null && place.threadRoot !== null) return "focused";
-  // Never the channel's in place of its thread's: all would read it.
-  const meant = boxes.find((box) => isSame(box, place));
-  if (meant) return meant;
-  return isNew && place.conversationId !== null ? "coming" : "focused";
+  // No other will do: in the channel's, all would read what is meant for the thread.
+  const meant = moment.boxes.find((box) => isSame(box, side));
+  return meant ?? (moment.isNew && side.conversationId !== null ? "coming" : "focused");
 }
 
 /**
- * Which box is chosen by a press beside some. One that holds words keeps the keys. And nobody is led from a thread to its
- * channel, where all would read them, but by a click into that box itself.
+ * Where they speak once they have pressed something, or come to it by keys, beside these boxes. One that holds words keeps
+ * the keys. And nobody is led from a thread to its channel, where all would read them, but by that box itself.
  */
-export function chosenBy(beside: readonly Place[], current: Place, hasWords: boolean): Place {
-  const [side = current] = beside;
-  const isThere = beside.some((box) => isSame(box, current));
-  const isLeavingThread = current.threadRoot !== null && side.threadRoot === null;
-  return isThere || hasWords || isLeavingThread ? current : side;
+export function sideAfter(beside: readonly Place[], side: Place, hasWords: boolean): Place {
+  const [other = side] = beside;
+  const isThere = beside.some((box) => isSame(box, side));
+  const isLeavingThread = side.threadRoot !== null && other.threadRoot === null;
+  return isThere || hasWords || isLeavingThread ? side : other;
+}
+
+/**
+ * What a key is for, where somebody has clicked into the messages and typed nothing since: the one that was clicked, all of
+ * them, or the text that has the focus.
+ */
+export function targetOf(combo: string | null, isTextEmpty: boolean): "message" | "messages" | "text" {
+  if (combo === null) return "text";
+  if (/^(ArrowUp|ArrowDown|ContextMenu|Shift\+F10)$/.test(combo)) return "message";
+  return /^Page/.test(combo) || (isTextEmpty && /^(Home|End)$/.test(combo)) ? "messages" : "text";
 }
 
 /**

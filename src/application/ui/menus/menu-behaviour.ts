@@ -3,7 +3,7 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useState } 
 import { onRouteChange } from "../../navigation/routes";
 import { openMenus } from "../keys/focus";
 import { isEditableTarget } from "../keys/focus-stops";
-import { rememberFocus } from "../keys/held-focus";
+import { heldElement, rememberFocus } from "../keys/held-focus";
 import { createSpelling, rowSpelled } from "../lists/row-steps";
 import { useKeyDown } from "../use-key-down";
 import { isRightToLeft, PHONE_LAYOUT_QUERY } from "../viewport";
@@ -159,7 +159,7 @@ export function useAnchorFocus(
     if (!beside) openMenus.add(giveWay);
     return () => {
       openMenus.delete(giveWay);
-      const focused = document.activeElement;
+      const focused = heldElement();
       if (beside ? element?.contains(focused) : focused?.closest(".menu")) goBack();
     };
   }, [menu, anchor, beside]);

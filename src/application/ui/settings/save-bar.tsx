@@ -1,5 +1,5 @@
 /** The foot of what is saved as a whole. While something isn't saved, it stays in sight over the page. */
-import { type FocusEvent, type ReactNode, useEffect, useRef } from "react";
+import { type ReactNode, useEffect } from "react";
 import { UnsavedChanges } from "../dialogs/unsaved-changes";
 import { ErrorBanner } from "../forms/forms";
 import "./save-bar.css";
@@ -31,13 +31,12 @@ interface SaveBarProps {
 
 export function SaveBar(props: SaveBarProps) {
   const { words, isDirty, busy, error, isSaved, isHeld, onSave, onDiscard, question, children } = props;
-  const focusKeeper = useFocusKeeper();
   // It appears over the very field that is being typed in, where that stands at the lower edge.
   useEffect(() => {
     if (isDirty) document.activeElement?.scrollIntoView({ block: "nearest" });
   }, [isDirty]);
   return (
-    <div className={isDirty ? "save-bar dirty" : "save-bar"} {...focusKeeper}>
+    <div className={isDirty ? "save-bar dirty" : "save-bar"} tabIndex={-1} data-keeps-focus>
       {question}
       <ErrorBanner text={error} />
       <div className="save-bar-line">
@@ -71,25 +70,4 @@ export function SaveBar(props: SaveBarProps) {
       />
     </div>
   );
-}
-
-/** A button that was pressed may be disabled or gone right after. Tab then goes on from here, not from the page's top. */
-function useFocusKeeper() {
-  const ref = useRef<HTMLDivElement>(null);
-  const isInside = useRef(false);
-  useEffect(() => {
-    const { activeElement } = document;
-    const isLost = activeElement === document.body || activeElement?.matches(":disabled");
-    if (isInside.current && isLost) ref.current?.focus({ preventScroll: true });
-  });
-  return {
-    ref,
-    tabIndex: -1,
-    onFocus: () => {
-      isInside.current = true;
-    },
-    onBlur: ({ relatedTarget }: FocusEvent) => {
-      if (relatedTarget) isInside.current = false;
-    },
-  };
 }

@@ -2,6 +2,7 @@
 import { useState } from "react";
 import { beginBusy } from "../../../application/busy";
 import { getPreferences } from "../../../application/preferences/prefs";
+import { useWork } from "../../../application/ui/keys/held-focus";
 import { preparePhoto } from "../../../expressions/prepare-photo";
 import { throwIfUploadCancelled } from "../../../media/transfers/transfer-rules";
 import type { FileQuality } from "./picked-files";
@@ -20,6 +21,7 @@ export interface FilePreparation {
 
 export function useFilePreparation(): FilePreparation {
   const [running, setRunning] = useState<Preparation | null>(null);
+  useWork(running !== null);
   const prepare: FilePreparation["prepare"] = async (files, quality) => {
     const controller = new AbortController();
     const { signal } = controller;

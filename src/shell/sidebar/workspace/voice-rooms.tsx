@@ -84,6 +84,7 @@ function JoinButton({ id, name }: { id: string; name: string }) {
       type="button"
       className="button secondary small"
       aria-label={`Join ${name}`}
+      data-begins
       disabled={isBusy}
       onClick={() => void startCall(engine, id, false)}
     >

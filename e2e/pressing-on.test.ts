@@ -1,0 +1,81 @@
+/** Whoever presses a key once more than was needed does nothing else by it. */
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { newPerson } from "../service/testing/people";
+import { serviceForFile } from "../service/testing/running";
+import { ask, newCommunity, openDirect, say } from "../service/testing/talk";
+import { follow, signUpIn } from "./sign-up";
+import { appForFile } from "./start-app";
+
+const service = await serviceForFile();
+const ben = await newPerson(service, "Ben");
+const community = await newCommunity(service, ben);
+const { page } = await appForFile({
+  service,
+  prepare: (profile) =>
+    writeFile(join(profile, "device-permissions.json"), JSON.stringify({ microphone: true })),
+});
+await signUpIn(page, service, community, "Ada", "ADMIN");
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+/** Whoever comes there by keys has pressed another one. */
+const enterOn = async (name: string) => {
+  await button(name).first().press("Shift");
+  await page.keyboard.press("Enter");
+};
+
+const { users } = await ask(service, ben, "GET /v1/users/search?q=ada");
+const ada = { userId: users[0].id };
+/** Sooner, the next one would be the second of a double one. */
+const pressOn = async (key: string) => {
+  await page.waitForTimeout(600);
+  await page.keyboard.press(key);
+};
+
+test("what ends a call begins no other one", async () => {
+  const direct = await openDirect(service, ben, ada);
+  await say(service, ben, direct, "Are you there?");
+  await page.getByRole("link", { name: "Home and messages, 1 unread" }).waitFor();
+  const ring = [direct, "Start a voice call"] as const;
+  const inCorner = () => enterOn("Minimise the call").then(() => enterOn("Hang up"));
+  const ways = [
+    [...ring, "over the whole window", () => enterOn("Hang up")],
+    [...ring, "in its corner", inCorner],
+    [
+      ...ring,
+      "beside the conversations",
+      () => enterOn("Minimise the call").then(() => enterOn("Disconnect")),
+    ],
+    [community.channels.Lounge, "Join voice", "in its corner", inCorner],
+  ] as const;
+  const call = page.getByRole("region", { name: /^Call with/ });
+  for (const [place, begin, where, end] of ways) {
+    await follow(page, `/home/c/${place}`);
+    await enterOn(begin);
+    await call.waitFor();
+    await end();
+    await call.waitFor({ state: "detached" });
+    await pressOn("Enter");
+    await pressOn("Space");
+    expect([begin, where, await call.or(page.getByRole("menu")).count()]).toEqual([begin, where, 0]);
+  }
+});
+
+test("with the last request declined, nothing is written into the search beside it", async () => {
+  await ask(service, ben, "POST /v1/connections", ada);
+  await follow(page, "/friends");
+  await page.getByRole("tab", { name: /^Pending/ }).click();
+  await enterOn("Decline Ben");
+  await button("Decline Ben").waitFor({ state: "detached" });
+  await pressOn("Space");
+  expect(await page.getByRole("searchbox", { name: "Search friends" }).inputValue()).toBe("");
+});
+
+test("the settings begin at their search from the first time on", async () => {
+  await page.reload();
+  await button("Settings").first().waitFor();
+  await enterOn("Settings");
+  await page.keyboard.type("mic");
+  await expect.poll(() => page.getByRole("searchbox", { name: "Search settings" }).inputValue()).toBe("mic");
+});
