@@ -118,6 +118,26 @@ test("back to the message whose thread was open, and to its tools", async () => 
   }
 });
 
+test("past no message box, however long what was pressed there takes", async () => {
+  const threadRoot = await say(service, host, general, "Who feeds the cat?");
+  await open(`/home/c/${general}/thread/${threadRoot}`);
+  const reply = page.getByRole("textbox", { name: "Reply in thread" });
+  await reply.and(page.locator(":focus")).waitFor();
+  await page.keyboard.press("Shift+Tab");
+  const path = `/v2/conversations/${general}/message-collections`;
+  for (const key of ["Enter", "Space"]) {
+    service.trouble({ kind: "delay", ms: 700, path });
+    await button("Refresh").press("Shift");
+    await page.keyboard.press(key);
+    // The next press comes while it loads.
+    await page.waitForTimeout(550);
+    await page.keyboard.press(key);
+    await isHeld("Refresh");
+  }
+  expect(await reply.inputValue()).toBe("");
+  await enterOn("Close panel");
+});
+
 test("from what its own press has disabled, once that is done", async () => {
   for (const name of ["Gardener", "Cook"]) await newRole(service, community, name, []);
   const steps: [path: string, ...pressed: string[]][] = [

@@ -1,5 +1,5 @@
 /** One thread: the message that began it, the replies, and a field to add one. */
-import { useEffect, useEffectEvent, useMemo } from "react";
+import { useEffect, useEffectEvent, useMemo, useState } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { isFollowed, setFollowed } from "../../application/engine/messages/threads";
 import { seeThread } from "../../application/engine/reading/reading";
@@ -35,6 +35,8 @@ export function ThreadPanel({ conversation, rootId, onClose }: ThreadPanelProps)
   const title = useConversationTitle(conversation);
   const collection = useMessageCollection({ conversationId: id, kind: "thread", rootId });
   const { page, supported } = collection;
+  const [wasShown, setShown] = useState(false);
+  if (page && !wasShown) setShown(true);
   useWayToReply(rootId, collection);
   const { newest } = collection;
   useOwnMessages({ conversationId: id, threadRoot: rootId }, newest !== null, () => newest?.());
@@ -59,7 +61,7 @@ export function ThreadPanel({ conversation, rootId, onClose }: ThreadPanelProps)
       {page && (page.root || supported) ? (
         <Thread conversation={conversation} title={title} rootId={rootId} page={page} />
       ) : (
-        <NoThread conversationId={id} rootId={rootId} collection={collection} />
+        <NoThread conversationId={id} rootId={rootId} collection={collection} isNew={!wasShown} />
       )}
     </Panel>
   );
@@ -104,13 +106,15 @@ interface NoThreadProps {
   conversationId: string;
   rootId: string;
   collection: MessageCollectionView;
+  /** Later, whoever turns the pages isn't writing. */
+  isNew: boolean;
 }
 
-function NoThread({ conversationId, rootId, collection: { loading, error } }: NoThreadProps) {
+function NoThread({ conversationId, rootId, collection: { loading, error }, isNew }: NoThreadProps) {
   if (loading) {
     return (
       <>
-        <Coming isThere={isReplying} />
+        {isNew && <Coming isThere={isReplying} />}
         <MessagesSkeleton />
       </>
     );

@@ -144,7 +144,7 @@ it("shares the file itself, without fetching what the page's policy forbids", as
   vi.spyOn(globalThis, "fetch").mockRejectedValue(new TypeError("Refused by the page's policy"));
   await renderSignedIn(<OpenViewer onClose={() => {}} />);
   await waitFor(() =>
-    expect(screen.getByRole<HTMLButtonElement>("button", { name: "More" }).disabled).toBe(false),
+    expect(screen.getByRole("button", { name: "More" }).hasAttribute("aria-disabled")).toBe(false),
   );
   fireEvent.click(screen.getByRole("button", { name: "More" }));
   fireEvent.click(await screen.findByRole("menuitem", { name: "Share original…" }));

@@ -1,6 +1,5 @@
 import { type DependencyList, useCallback, useEffect, useRef, useState } from "react";
 import { errorMessageOr } from "../../readable-error";
-import { useWork } from "../keys/held-focus";
 
 export interface AsyncData<T> {
   data: T | null;
@@ -21,8 +20,6 @@ export function useAsyncData<T>(loader: () => Promise<T>, dependencies: Dependen
     error: null,
     loading: true,
   });
-  // Before the first answer, there was nothing that could have been pressed for it.
-  useWork(state.loading && (state.data !== null || state.error !== null));
   const latestRun = useRef(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the caller says what the loader depends on
   const load = useCallback(loader, dependencies);

@@ -12,5 +12,5 @@ export function useServedData<Value>(
   const cache = cacheOf(useEngine());
   const { value, error } = useServed(cacheOf, key);
   const reload = () => void cache.refresh(key);
-  return { data: value, error, loading: error === null, reload };
+  return { data: value, error, loading: value === null && error === null, reload };
 }

@@ -1,7 +1,7 @@
 /** Keyboard focus stays inside the top-most overlay and returns to where it came from. */
 import { type RefObject, useEffect, useLayoutEffect } from "react";
 import { stopsIn } from "./focus-stops";
-import { heldElement, isFocusFree, rememberFocus } from "./held-focus";
+import { heldElement, isFocusLost, rememberFocus } from "./held-focus";
 
 /** The containers of the active traps, the latest last: only that one handles Tab and Escape. */
 export const dialogFocusStack: HTMLElement[] = [];
@@ -42,7 +42,7 @@ export function useFocusTrap(
       document.removeEventListener("keydown", keepInside);
       // What has come in its place, or was clicked, may have the focus by now.
       const focused = document.activeElement;
-      const mayReturn = isFocusFree() || container.contains(focused);
+      const mayReturn = isFocusLost() || container.contains(focused);
       dialogFocusStack.splice(dialogFocusStack.lastIndexOf(container), 1);
       if (mayReturn) goBack();
     };

@@ -4,6 +4,7 @@ import { useState } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { useAction } from "../data/action";
 import { useQuestion } from "../dialogs/question";
+import { useWork } from "./held-focus";
 import "./keys";
 
 const button = (name: string) => screen.getByRole("button", { name });
@@ -81,10 +82,21 @@ function Steps({ last, save }: StepsProps) {
   );
 }
 
+/** Goes on all the time, and has nothing to do with it. */
+function Download() {
+  useWork(true);
+  return null;
+}
+
 test("what its own press disables has the focus again once that is saved, or it goes on to the other way", async () => {
   let saved = () => {};
   const save = () => new Promise<void>((done) => (saved = done));
-  draw(<Steps last={3} save={save} />);
+  draw(
+    <>
+      <Download />
+      <Steps last={3} save={save} />
+    </>,
+  );
   button("On").focus();
   for (const [at, next] of [
     ["2", "On"],

@@ -39,22 +39,23 @@ interface Held {
   before?: Spot | undefined;
   /** Tab has led here, perhaps on its way to something above everything. */
   isPassed?: boolean;
-  /** Its own press has disabled it: for a while, or for good. */
-  isSpent?: boolean;
+  /** Its own press has disabled it or taken it away, for a while or for good. What was under way before has no part in it. */
+  others?: ReadonlySet<symbol> | undefined;
 }
 
 let held: Held | null = null;
 const changes = new MutationObserver(() => afterDrawing(goOn));
-/** How much of what people have asked for is under way, as it is drawn. */
-let works = 0;
+/** What people have asked for and wait for, as long as it is drawn so. */
+const works = new Set<symbol>();
 
-/** For as long as this is under way, the focus waits for what a press has disabled. */
+/** For as long as this is under way, the focus waits for what a press has disabled or taken away. */
 export function useWork(isUnderWay: boolean): void {
   useLayoutEffect(() => {
     if (!isUnderWay) return;
-    works += 1;
+    const work = Symbol();
+    works.add(work);
     return () => {
-      works -= 1;
+      works.delete(work);
       afterDrawing(goOn);
     };
   }, [isUnderWay]);
@@ -63,17 +64,19 @@ export function useWork(isUnderWay: boolean): void {
 for (const name of ["keydown", "click"]) {
   const notePress = () => {
     // A quick key comes before anything else has noticed.
-    if (held?.isSpent) goOn();
+    if (held?.others && held.element.isConnected) goOn();
     const pressed = held;
-    if (!pressed || pressed.element.matches(":disabled")) return;
-    pressed.isSpent = true;
+    if (!pressed || !isThere(pressed.element)) return;
+    pressed.others = new Set(works);
     setTimeout(() => {
-      pressed.isSpent = pressed.element.matches(":disabled");
-      if (pressed.isSpent) goOn();
+      if (isThere(pressed.element)) pressed.others = undefined;
+      else if (pressed.element.isConnected) goOn();
     });
   };
   window.addEventListener(name, notePress, { capture: true });
 }
+
+const isThere = (control: HTMLElement) => control.isConnected && !control.matches(":disabled");
 
 /** What has just come may want the focus itself, and takes it as soon as it is drawn. */
 export function afterDrawing(work: () => void): void {
@@ -83,16 +86,16 @@ export function afterDrawing(work: () => void): void {
 /** Has the focus while words wait in it for their place. Nobody has chosen it. */
 export const waitingField = document.createElement("textarea");
 
-/** Nothing has the focus, nor gets it back in a moment. */
-export function isFocusFree(): boolean {
+export function isFocusLost(): boolean {
   const { activeElement, body } = document;
-  return activeElement === waitingField || ((!activeElement || activeElement === body) && !isAwaited());
+  return !activeElement || activeElement === body || activeElement === waitingField;
 }
 
-/** Whoever works by keys waits there until it can be pressed again. */
-function isAwaited(): boolean {
-  if (!held?.element.isConnected || held.element === lastDeed.pressed?.deref()) return false;
-  return held.element.matches(":disabled");
+/** Whoever has pressed something by a key goes on from there, as soon as that can be. */
+export function isFocusFree(): boolean {
+  const isByMouse = !held || held.element === lastDeed.pressed?.deref();
+  const isAwaited = !isByMouse && (held?.element.isConnected || held?.others !== undefined);
+  return isFocusLost() && (!isAwaited || document.activeElement === waitingField);
 }
 
 /** What has the focus, or gets it back after a wait. */
@@ -157,7 +160,7 @@ export function goBackToText(): boolean {
 
 /** What had the focus before this came, in which a field may have taken it by now. */
 function spotBefore(opened: Element | null): Spot | undefined {
-  const isOver = isFocusFree() && held?.element.matches(ABOVE);
+  const isOver = isFocusLost() && held?.element.matches(ABOVE);
   if (!held || isOver || opened?.contains(document.activeElement)) return held?.before;
   return spotOf(held.element, held.place);
 }
@@ -205,8 +208,8 @@ function focusAt(element: HTMLElement): void {
   }
   element.focus({ preventScroll: true });
   if (document.activeElement === element) return;
-  // When it last had the focus, it could be pressed.
-  held = { element, place: placeOf(element), isSpent: element.matches(":disabled") };
+  // Perhaps the answer to a question has disabled it.
+  held = { element, place: placeOf(element), others: held?.others };
   afterDrawing(goOn);
 }
 
@@ -225,19 +228,16 @@ export function goOn(): void {
   const { activeElement, body } = document;
   // Browsers take the focus from what is disabled with the next frame only.
   if (!held || (activeElement !== body && !activeElement?.matches(":disabled"))) return;
-  const { element, place } = held;
+  const { element, place, others } = held;
   const isGone = !element.isConnected;
-  const isDisabled = element.matches(":disabled");
-  if (held.before && element.matches(ABOVE) && (isGone || isDisabled)) giveBack(held.before);
-  else if (isGone) goOnFrom(spotOf(element, place));
-  else if (isDisabled && held.isSpent && works === 0) goOnFrom(spotOf(element));
-  else if (isDisabled)
-    changes.observe(document, { attributeFilter: ["disabled"], childList: true, subtree: true });
-  else {
+  const isOver = others ? [...works].every((work) => others.has(work)) : isGone;
+  if (isThere(element)) {
     if (!element.matches(BEGINS)) element.focus({ preventScroll: true });
     // A heading takes it only once.
     if (document.activeElement !== element) focusScreen(areaAround(element));
-  }
+  } else if (held.before && element.matches(ABOVE)) giveBack(held.before);
+  else if (isOver) goOnFrom(isGone ? spotOf(element, place) : spotOf(element));
+  else changes.observe(document, { attributeFilter: ["disabled"], childList: true, subtree: true });
 }
 
 function goOnFrom(spot: Spot): void {
