@@ -9,6 +9,8 @@ const patient = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { 
 
 export default defineConfig({
   test: {
+    // What the app logs in a test that passes is part of what the test does.
+    silent: "passed-only",
     projects: [
       {
         plugins: [react()],

@@ -5,14 +5,16 @@
  */
 import { readdirSync } from "node:fs";
 import { join } from "node:path";
-import { buildApp, ensureChromium, ensurePackages, ROOT, runCommand, SetupError } from "./setup.mjs";
+import { ensurePackages } from "./packages.mjs";
+import { buildApp, ROOT, runCommand, SetupError } from "./setup.mjs";
+import { ensureChromium } from "./system.mjs";
 
 /** @typedef {{ name: string; limit: number; measure: () => number | Promise<number> }} Row */
 
 await runCommand(async () => {
   const word = (process.argv[2] ?? "").toLowerCase();
-  await ensurePackages();
   await ensureChromium();
+  await ensurePackages();
   await buildApp();
   const files = readdirSync(join(ROOT, "scripts/bench")).sort();
   const modules = await Promise.all(files.map((file) => import(`./bench/${file}`)));

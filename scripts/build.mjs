@@ -4,10 +4,11 @@
  * the page, the host for each runtime with its bridge script, the loopback service, the pictures and the
  * packaged configuration. `--distribution` and `--channel` say for whom the build is.
  */
-import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { alone } from "./alone.mjs";
 import { readDistribution, writeConfiguration } from "./configuration.mjs";
+import { checkWritable, RESOURCES } from "./owner.mjs";
+import { ensurePackages } from "./packages.mjs";
 import { DIST, ROOT, replaceFile, runCommand } from "./setup.mjs";
 import { readRecord, stampOf } from "./stamps.mjs";
 
@@ -26,12 +27,14 @@ const SOURCES = {
 
 await runCommand(async () => {
   const distribution = readDistribution(process.argv.slice(2));
+  await ensurePackages();
   await alone(ROOT, () => build(distribution));
 });
 
 /** @param {ReturnType<typeof readDistribution>} distribution */
 async function build(distribution) {
-  mkdirSync(DIST, { recursive: true });
+  checkWritable(DIST);
+  checkWritable(RESOURCES);
   const known = readRecord(STAMPS);
   const stamps = Object.fromEntries(
     Object.entries(SOURCES).map(([name, inputs]) => [name, stampOf([...inputs, ...TOOLS])]),

@@ -7,22 +7,14 @@
  *   --administrator EMAIL   the account with this address looks after the service
  *   --electron   runs the host on Electron, as every package does
  */
-import { accessSync, constants, mkdirSync } from "node:fs";
 import { createRequire } from "node:module";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { keepService } from "./keep-service.mjs";
-import {
-  buildApp,
-  DIST,
-  ensureChromium,
-  ensureComforts,
-  ensurePackages,
-  ROOT,
-  run,
-  runCommand,
-  SetupError,
-} from "./setup.mjs";
+import { checkWritable, PROFILES } from "./owner.mjs";
+import { ensurePackages } from "./packages.mjs";
+import { buildApp, DIST, ROOT, run, runCommand, SetupError } from "./setup.mjs";
+import { checkDisplay, ensureChromium, ensureComforts } from "./system.mjs";
 
 if (process.env.npm_lifecycle_event) endWithParent();
 
@@ -34,20 +26,18 @@ await runCommand(async () => {
       "On Windows and macOS Vantro runs on Electron. Start it with: npm run start:electron",
     );
   }
-  if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
-    throw new SetupError("Vantro needs a display. Without one, start it with: xvfb-run -a npm start");
-  }
-  await ensurePackages();
+  if (process.platform === "linux") checkDisplay();
   if (!options.electron) await ensureChromium();
   // Who brings a profile is a test or a tool, and wants nothing else installed.
   if (!VANTRO_TEST_USER_DATA) await ensureComforts();
+  await ensurePackages();
   const [command, ...words] = appCommand(options);
   await buildApp();
 
-  const profiles = join(ROOT, ".profiles");
-  const profile = resolve(VANTRO_TEST_USER_DATA || join(profiles, options.as));
-  prepareProfile(profile);
-  const records = join(VANTRO_TEST_USER_DATA ? profile : profiles, "service");
+  const profile = resolve(VANTRO_TEST_USER_DATA || join(PROFILES, options.as));
+  const records = join(VANTRO_TEST_USER_DATA ? profile : PROFILES, "service");
+  checkWritable(profile, 0o700);
+  checkWritable(records, 0o700);
   const service = await keepService(records, options.administrator);
 
   console.log("Vantro opens. E-mails that the service would send appear here; Ctrl+C ends everything.");
@@ -68,18 +58,6 @@ function endWithParent() {
     process.kill(process.pid, "SIGTERM");
   }, 500);
   watch.unref();
-}
-
-/** @param {string} profile */
-function prepareProfile(profile) {
-  try {
-    mkdirSync(profile, { recursive: true, mode: 0o700 });
-    accessSync(profile, constants.W_OK);
-  } catch {
-    throw new SetupError(
-      `Vantro can't write to ${profile}. Make that folder yours, or name another one in VANTRO_TEST_USER_DATA.`,
-    );
-  }
 }
 
 function readArguments() {
