@@ -1,6 +1,9 @@
 /** The host's rules, asked from inside the running window. */
-import { mkdir, writeFile } from "node:fs/promises";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdir, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { text } from "node:stream/consumers";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import type { VantroDesktop } from "../desktop/shared/bridge";
@@ -174,6 +177,19 @@ describe("leaving", () => {
   });
 });
 
+describe("where no window can be opened", () => {
+  it("the app fails, names the display and says Chromium's own reason", async () => {
+    const host = spawn(process.execPath, ["dist/chromium/main.js"], {
+      stdio: ["ignore", "ignore", "pipe"],
+      env: { ...process.env, DISPLAY: ":9999", VANTRO_TEST_USER_DATA: join(app.profile, "unseen") },
+    });
+    const [said, [code]] = await Promise.all([text(host.stderr), once(host, "exit")]);
+    expect(said).toMatch(/^Vantro could not start: The display :9999 doesn't answer\./);
+    expect(said).toContain("Missing X server");
+    expect([code, said]).toEqual([1, expect.not.stringContaining("Reinstall")]);
+  });
+});
+
 describe("with damaged files in its profile and without its service", () => {
   let poor: RunningApp;
 
@@ -187,6 +203,8 @@ describe("with damaged files in its profile and without its service", () => {
     const files = ["desktop-preferences", "device-permissions", "window", "update-trust"];
     await Promise.all(files.map((name) => writeFile(join(profile, `${name}.json`), "{ not JSON")));
     await mkdir(join(profile, "pending-browser-login.sealed"));
+    // As a crash leaves it on a computer that gets another name.
+    await symlink("elsewhere-1", join(profile, "SingletonLock"));
   }
 
   it("the app opens and tells the page what is missing", async () => {

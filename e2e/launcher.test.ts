@@ -2,7 +2,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { existsSync } from "node:fs";
-import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { cp, mkdir, mkdtemp, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -46,14 +46,49 @@ it("whoever else answers at the remembered address is left alone, and an unreada
   onTestFinished(() => void stranger.close());
   await once(stranger, "listening");
   const taken = `http://127.0.0.1:${(stranger.address() as AddressInfo).port}`;
+  const { dev, ino } = await stat(data);
   for (const remembered of [taken, "http://127.0.0.1:70000", "\0"]) {
-    await writeFile(join(data, "address"), remembered);
+    await writeFile(join(data, "address"), `${remembered} ${dev}:${ino}`);
     const { origin, stop } = await keepService(data);
     expect([origin !== taken, await answers(origin)]).toEqual([true, true]);
     await stop();
-    expect(await readFile(join(data, "address"), "utf8")).toBe(origin);
+    expect(await readFile(join(data, "address"), "utf8")).toBe(`${origin} ${dev}:${ino}`);
   }
   expect(asked).toEqual([expect.stringMatching(/^\/proof\//)]);
+});
+
+it("a copy of the folder has a service of its own, whichever was first, and a moved folder keeps its address", async () => {
+  const original = await keepService(data);
+  const copy = join(folder, "copy");
+  await cp(data, copy, { recursive: true });
+  const beside = await keepService(copy);
+  expect(beside.origin).not.toBe(original.origin);
+  expect([await answers(original.origin), await answers(beside.origin)]).toEqual([true, true]);
+  await original.stop();
+  // Another app of the original may still look for its service there.
+  const second = join(folder, "second copy");
+  await cp(data, second, { recursive: true });
+  const alone = await keepService(second);
+  expect(alone.origin).not.toBe(original.origin);
+  await Promise.all([beside.stop(), alone.stop()]);
+
+  const moved = join(folder, "moved");
+  await rename(data, moved);
+  const again = await keepService(moved);
+  expect(again.origin).toBe(original.origin);
+  await again.stop();
+});
+
+it("a copy that took the original's address isn't taken for its service", async () => {
+  const copy = join(folder, "copy");
+  await (await keepService(data)).stop();
+  await cp(data, copy, { recursive: true });
+  const beside = await keepService(copy);
+  const { dev, ino } = await stat(data);
+  await writeFile(join(data, "address"), `${beside.origin} ${dev}:${ino}`);
+  const original = await keepService(data);
+  expect(original.origin).not.toBe(beside.origin);
+  await Promise.all([beside.stop(), original.stop()]);
 });
 
 it("the app ends with its launcher, even a killed one, and the launcher tells of a killed app", async () => {

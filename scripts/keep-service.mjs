@@ -7,7 +7,7 @@
 import { spawn } from "node:child_process";
 import { createDecipheriv, randomUUID } from "node:crypto";
 import { once } from "node:events";
-import { readFileSync } from "node:fs";
+import { readFileSync, statSync } from "node:fs";
 import { get } from "node:http";
 import { createServer } from "node:net";
 import { join } from "node:path";
@@ -16,7 +16,7 @@ import { text } from "node:stream/consumers";
 import { setInterval, setTimeout } from "node:timers/promises";
 import { DIST, replaceFile, SetupError } from "./setup.mjs";
 
-/** The file in the data folder that names where the service answers. */
+/** The file in the data folder that names where its service answers, and the folder, for a copy has this file, too. */
 const ADDRESS = "address";
 const LOOK_EVERY = 2000;
 const ANSWER_LIMIT = 2000;
@@ -84,7 +84,7 @@ async function settle(data, administrators) {
     const port = known ? new URL(known).port : "0";
     const started = await startService(data, (await isFree(port)) ? port : "0", administrators);
     if (started) {
-      replaceFile(join(data, ADDRESS), started.origin);
+      replaceFile(join(data, ADDRESS), `${started.origin} ${nameOf(data)}`);
       return started;
     }
     await setTimeout(100);
@@ -95,7 +95,7 @@ async function settle(data, administrators) {
 }
 
 /**
- * Who answers at the address. The service proves that it can read its own folder.
+ * Who answers at the address. The service proves that it can read its own folder, and that it is this one.
  *
  * @param {string} origin
  * @param {string} data
@@ -114,10 +114,21 @@ async function ask(origin, data) {
   }
   try {
     const key = readFileSync(join(data, "vault.key"));
-    return unseal(JSON.parse(answer).proof, key) === `${origin} ${nonce}` ? "service" : "stranger";
+    const expected = `${origin} ${nonce} ${nameOf(data)}`;
+    return unseal(JSON.parse(answer).proof, key) === expected ? "service" : "stranger";
   } catch {
     return "stranger";
   }
+}
+
+/**
+ * What a folder keeps where it is moved, and shares with no copy.
+ *
+ * @param {string} folder
+ */
+function nameOf(folder) {
+  const { dev, ino } = statSync(folder, { bigint: true });
+  return `${dev}:${ino}`;
 }
 
 /**
@@ -164,6 +175,7 @@ function startService(data, port, administrators) {
     const output = createInterface({ input: own.stdout });
     output.once("line", (address) => {
       output.on("line", console.log);
+      process.stderr.write(complaint);
       own.stderr.removeAllListeners("data").pipe(process.stderr);
       done({ origin: JSON.parse(address).origin, own });
     });
@@ -194,7 +206,8 @@ function isFree(port) {
  */
 function readAddress(data) {
   try {
-    const address = readFileSync(join(data, ADDRESS), "utf8");
+    const [address = "", folder] = readFileSync(join(data, ADDRESS), "utf8").split(" ");
+    if (folder !== nameOf(data)) return null;
     return /^http:\/\/127\.0\.0\.1:\d{1,5}$/.test(address) ? new URL(address).origin : null;
   } catch {
     return null;

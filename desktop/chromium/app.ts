@@ -13,7 +13,7 @@ import { fetchFromHost } from "./net";
 import { prepareNotifications } from "./notification";
 import { startOriginServer } from "./origin-server";
 import { preventable } from "./preventable";
-import { prepareProfile } from "./profile";
+import { prepareProfile, removeForeignLock } from "./profile";
 import { prepareSafeStorage } from "./safe-storage";
 import { prepareScreen } from "./screen";
 import { appSession } from "./session";
@@ -169,7 +169,7 @@ class ChromiumApp extends EventEmitter implements Calls {
     if (this.#quitting || !this.#isAllowed("before-quit")) return;
     this.#quitting = true;
     void this.#closeWindows().then((closed) => {
-      if (closed && this.#isAllowed("will-quit")) return this.#end(0);
+      if (closed && this.#isAllowed("will-quit")) return this.#end();
       this.#quitting = false;
     });
   }
@@ -183,6 +183,7 @@ class ChromiumApp extends EventEmitter implements Calls {
   async #start(): Promise<void> {
     if (this.#quitting) return new Promise(() => {});
     const profile = this.getPath("userData");
+    removeForeignLock(profile);
     prepareProfile(profile, this.getPreferredSystemLanguages());
     const answer = (request: Request) => {
       if (!appSession.originHandler) throw new Error("Nothing answers the app's origin yet");
@@ -208,7 +209,11 @@ class ChromiumApp extends EventEmitter implements Calls {
     // Chromium starts there is time for it.
     fetchFromHost("https://localhost:0").catch(() => {});
     void prepareSafeStorage(profile);
-    await Promise.all([started, prepareNotifications(this.#name), prepareScreen(), prepareDownloads()]);
+    const prepared = [prepareNotifications(this.#name), prepareScreen(), prepareDownloads()];
+    await Promise.all([started, ...prepared]).catch(async (error) => {
+      await started; // when Chromium has ended, all of them fail, and this one knows why
+      throw error;
+    });
     this.#isReady = true;
   }
 
@@ -225,7 +230,7 @@ class ChromiumApp extends EventEmitter implements Calls {
     return true;
   }
 
-  async #end(code: number): Promise<void> {
+  async #end(code = process.exitCode): Promise<void> {
     await closeBrowser();
     process.exit(code);
   }

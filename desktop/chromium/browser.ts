@@ -8,9 +8,11 @@ import { once } from "node:events";
 import { readlink } from "node:fs/promises";
 import { connect } from "node:net";
 import { join } from "node:path";
+import { createInterface } from "node:readline";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as startTimer } from "node:timers";
 import { setTimeout } from "node:timers/promises";
+import { inspect } from "node:util";
 import { Connection, type Protocol, type Session } from "./cdp";
 import { hasDesktopBus } from "./desktop-services";
 import { findProgram } from "./find-program";
@@ -23,6 +25,10 @@ const NO_WARNINGS = "--test-type";
 /** A window that Chromium hasn't opened by then will not come. */
 const OPENING_LIMIT = 15_000;
 const CLOSING_LIMIT = 5_000;
+/** Its last words may still be on their way when it has gone, and what it has started may hold the line longer. */
+const LAST_WORDS_LIMIT = 500;
+const LAST_LINES = 20;
+const NO_DISPLAY = /platform failed to initialize/i;
 /** A page that nobody opened and that asks for no document within this time is an empty pop-up. */
 const STRAY_LIMIT = 500;
 /** How much later than a frame's first request the word of the frame itself may arrive. */
@@ -51,6 +57,13 @@ interface BrowserOptions {
   onStray(url: string): void;
   /** The process has ended without being asked to. */
   onLoss(): void;
+}
+
+/** The reason is for whoever has started the app, whom a stack trace tells nothing. */
+class StartFailure extends Error {
+  [inspect.custom](): string {
+    return this.message;
+  }
 }
 
 let running: Browser | null = null;
@@ -87,6 +100,8 @@ export class Browser {
   readonly #pages = new Map<string, { page: Page; prepared: Promise<void> }>();
   readonly #openings = new Set<Opening>();
   readonly #strays = new Set<string>();
+  /** The last lines that Chromium wrote, until it has started: later ones may name what somebody looks at. */
+  #words: string[] | null = [];
   #closing = false;
 
   constructor(options: BrowserOptions) {
@@ -105,7 +120,7 @@ export class Browser {
         ...options.flags,
       ],
       {
-        stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+        stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
         env: {
           ...process.env,
           ...(hasDesktopBus() ? {} : WITHOUT_BUS.env),
@@ -117,10 +132,17 @@ export class Browser {
       },
     );
     const [, , , input, output] = this.#process.stdio;
+    // Read to the end: a line that nobody empties would hold Chromium up.
+    createInterface({ input: this.#process.stderr as Readable }).on("line", (line) => {
+      this.#words = this.#words && [...this.#words, line].slice(-LAST_LINES);
+    });
     this.session = new Connection(input as Writable, output as Readable).browser;
     this.#exited = new Promise((resolve) => {
       this.#process.once("exit", () => resolve());
-      this.#process.once("error", () => resolve());
+      this.#process.once("error", ({ message }) => {
+        this.#words?.push(message);
+        resolve();
+      });
     });
     void this.#exited.then(() => {
       if (!this.#closing) options.onLoss();
@@ -143,7 +165,16 @@ export class Browser {
         flatten: true,
         filter: [{ type: "page" }],
       }),
-    ]);
+    ]).catch((error: Error) => this.#explain(error));
+    this.#words = null;
+  }
+
+  async #explain({ message }: Error): Promise<never> {
+    await Promise.race([once(this.#process, "close"), setTimeout(LAST_WORDS_LIMIT)]).catch(() => {});
+    const words = this.#words?.join("\n") || message;
+    const { WAYLAND_DISPLAY, DISPLAY = WAYLAND_DISPLAY } = process.env;
+    const display = NO_DISPLAY.test(words) ? `The display ${DISPLAY} doesn't answer. ` : "";
+    throw new StartFailure(`${display}Chromium said:\n${words}`);
   }
 
   /**

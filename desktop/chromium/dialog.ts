@@ -45,8 +45,9 @@ export const dialog = {
 
   /** Electron's call returns when the user has read it; this one returns at once, but the app doesn't quit before. */
   showErrorBox(title: string, content: string): void {
+    // There is no browser that could show it, and the terminal has the reason for that.
+    if (!app.isReady()) return;
     console.error(`${title}: ${content}`);
-    if (!app.isReady()) return; // there is no browser that could show it
     const box = new BrowserWindow({ ...SIZE, title });
     box.on("close", (event) => event.preventDefault());
     void ask(box, { message: title, detail: content, buttons: ["Close"], defaultId: 0, cancelId: 0 });

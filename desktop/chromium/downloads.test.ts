@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { ORIGIN } from "../../contract/deployment";
 import { temporaryFolder } from "../testing/files";
-import { closeBrowser, startBrowser } from "./browser";
+import { browser, closeBrowser, startBrowser } from "./browser";
 import { BrowserWindow } from "./browser-window";
 import { prepareDownloads } from "./downloads";
 import { startOriginServer } from "./origin-server";
@@ -29,11 +29,11 @@ test("the host hears of a download while the user is asked for its place, and ma
   await prepareDownloads();
   const window = new BrowserWindow();
   await window.loadURL(ORIGIN);
-  const download = async () => {
+  const download = async (address = "/file") => {
     const announced = once(appSession, "will-download");
     await window.webContents.page?.evaluate(`{
       const link = document.createElement("a");
-      link.href = "/file";
+      link.href = ${JSON.stringify(address)};
       link.download = "file";
       link.click();
     }`);
@@ -49,4 +49,13 @@ test("the host hears of a download while the user is asked for its place, and ma
 
   appSession.once("will-download", (event) => event.preventDefault());
   expect(await (await download()).done).toBe("cancelled");
+
+  // Nothing can be written there.
+  const downloadPath = join(profile, "Default", "Preferences");
+  await browser().session.send("Browser.setDownloadBehavior", {
+    behavior: "allow",
+    downloadPath,
+    eventsEnabled: true,
+  });
+  expect(await (await download("data:,whole")).done).toBe("interrupted");
 });

@@ -6,9 +6,15 @@ import type { Protocol } from "./cdp";
 import { preventable } from "./preventable";
 import { appSession } from "./session";
 
+/** Nobody answers a dialog as fast. */
+const ONE_MOMENT_MS = 50;
+
 /** Emits "updated" while it runs and "done" once, each with its state. */
 class DownloadItem extends EventEmitter {
   readonly #id: string;
+  #isCalledOff = false;
+  /** When Chromium said that all of it had arrived. */
+  #arrivedAt = Number.NEGATIVE_INFINITY;
 
   constructor(id: string) {
     super();
@@ -16,9 +22,24 @@ class DownloadItem extends EventEmitter {
   }
 
   cancel(): void {
+    this.#isCalledOff = true;
     browser()
       .session.send("Browser.cancelDownload", { guid: this.#id })
       .catch(() => {}); // it has just ended
+  }
+
+  update({ receivedBytes, totalBytes }: Protocol.Browser.downloadProgressPayload): void {
+    if (receivedBytes === totalBytes) this.#arrivedAt = performance.now();
+    this.emit("updated", {}, "progressing");
+  }
+
+  /**
+   * Chromium also says that it was cancelled when there was no room for it. Then it has said in the same moment that all
+   * of it had arrived; whoever closes the dialog does so later.
+   */
+  end(): void {
+    const hasFailed = !this.#isCalledOff && performance.now() - this.#arrivedAt < ONE_MOMENT_MS;
+    this.emit("done", {}, hasFailed ? "interrupted" : "cancelled");
   }
 }
 
@@ -41,9 +62,14 @@ function begin({ guid, frameId }: Protocol.Browser.downloadWillBeginPayload): vo
   if (event.defaultPrevented) item.cancel();
 }
 
-function follow({ guid, state }: Protocol.Browser.downloadProgressPayload): void {
+function follow(progress: Protocol.Browser.downloadProgressPayload): void {
+  const { guid, state } = progress;
   const item = running.get(guid);
-  if (state === "inProgress") return void item?.emit("updated", {}, "progressing");
+  if (state === "inProgress") {
+    item?.update(progress);
+    return;
+  }
   running.delete(guid);
-  item?.emit("done", {}, state === "completed" ? "completed" : "cancelled");
+  if (state === "completed") item?.emit("done", {}, state);
+  else item?.end();
 }

@@ -1,8 +1,9 @@
-import { mkdirSync, readdirSync, readFileSync } from "node:fs";
+import { spawn } from "node:child_process";
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { temporaryFolder } from "../testing/files";
-import { prepareProfile } from "./profile";
+import { prepareProfile, removeForeignLock } from "./profile";
 
 test("the app's settings join what Chromium has kept, and each window's place is found under its whole name", () => {
   const place = { left: 10, top: 20, right: 1010, bottom: 720 };
@@ -55,4 +56,27 @@ test("settings that can't be written don't keep the app from opening", () => {
   expect(logged).toHaveBeenCalledOnce();
   expect(readFileSync(join(profile, "Default/Preferences"), "utf8")).toBe('{"kept":1}');
   logged.mockRestore();
+});
+
+test("only the lock of a Chromium that still runs on this very profile stays", () => {
+  const [own, original] = [temporaryFolder(), temporaryFolder()];
+  const runningOn = (profile: string) => {
+    const program = spawn("sh", ["-c", "read line", `--user-data-dir=${profile}`], { stdio: "pipe" });
+    onTestFinished(() => void program.kill());
+    return program.pid;
+  };
+  const locks: [string, boolean][] = [
+    [`here-${runningOn(own)}`, true],
+    [`a-name-with-dashes-${runningOn(own)}`, true],
+    [`here-${runningOn(original)}`, false],
+    ["elsewhere-4194304", false],
+    ["", false],
+  ];
+  for (const [lock, stays] of locks) {
+    const names = ["SingletonCookie", "SingletonLock", "SingletonSocket"];
+    for (const name of names) if (lock) symlinkSync(lock, join(own, name));
+    removeForeignLock(own);
+    expect([lock, readdirSync(own)]).toEqual([lock, stays ? names : []]);
+    for (const name of readdirSync(own)) rmSync(join(own, name));
+  }
 });

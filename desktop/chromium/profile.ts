@@ -1,5 +1,5 @@
 /** Chromium's settings for the app: those that no flag reaches, put into its profile before each start. */
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { ORIGIN } from "../../contract/deployment";
 
@@ -70,6 +70,27 @@ function keepNoVisits(folder: string): void {
     rmSync(join(folder, name), { recursive: true, force: true });
   }
   mkdirSync(join(folder, "Favicons"), { mode: 0o700 });
+}
+
+/**
+ * Chromium refuses a profile whose lock names another computer, which after a crash is this one under an older name. And
+ * the lock of a copied profile leads it to the original's windows. Only one app at a time comes here with a profile, so all
+ * that may still use it is the Chromium of an app that was killed.
+ */
+export function removeForeignLock(profile: string): void {
+  if (isInUse(profile)) return;
+  for (const name of ["Lock", "Socket", "Cookie"]) rmSync(join(profile, `Singleton${name}`), { force: true });
+}
+
+function isInUse(profile: string): boolean {
+  try {
+    const [process] = readlinkSync(join(profile, "SingletonLock")).split("-").slice(-1);
+    return readFileSync(`/proc/${process}/cmdline`, "utf8")
+      .split("\0")
+      .includes(`--user-data-dir=${profile}`);
+  } catch {
+    return false; // nothing has locked it, or what did has ended
+  }
 }
 
 /** Chromium itself begins anew when its file is damaged. */

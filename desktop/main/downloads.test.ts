@@ -1,5 +1,5 @@
 import { EventEmitter } from "node:events";
-import { BrowserWindow, session } from "electron";
+import { BrowserWindow, dialog, session } from "electron";
 import { expect, test } from "vitest";
 import { preventable } from "../testing/electron";
 import { testHost } from "../testing/host";
@@ -20,5 +20,9 @@ test("only the main window's downloads run, and the host is busy until they end"
   expect([own.defaultPrevented, busy(host)]).toEqual([false, true]);
   download.emit("done", {}, "interrupted");
   expect(busy(host)).toBe(false);
+  expect(dialog.showMessageBox).toHaveBeenCalledWith(
+    host.main,
+    expect.objectContaining({ message: "The file couldn't be saved." }),
+  );
   expect(host.main?.webContents.send).toHaveBeenCalledTimes(2);
 });

@@ -99,6 +99,8 @@ test("a broken package is reported, and the app quits", async () => {
     "The local application bundle could not be opened. Reinstall Vantro or contact support.",
   );
   expect(window).toBeUndefined();
+  expect(process.exitCode).toBe(1);
+  process.exitCode = undefined;
   const quit = preventable();
   app.emit("before-quit", quit);
   expect(quit.defaultPrevented).toBe(false);

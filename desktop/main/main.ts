@@ -136,5 +136,6 @@ function giveUp(host: Host, error: unknown): void {
     "The local application bundle could not be opened. Reinstall Vantro or contact support.",
   );
   host.quitting = true;
+  process.exitCode = 1;
   app.quit();
 }

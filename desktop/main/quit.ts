@@ -36,7 +36,7 @@ export async function confirmLeaving(host: Host, window: BrowserWindow): Promise
 const asking = new WeakSet<BrowserWindow>();
 
 /** One box at a time, however often the user tries to leave. Null for those that weren't shown. */
-async function ask(window: BrowserWindow, options: MessageBoxOptions): Promise<number | null> {
+export async function ask(window: BrowserWindow, options: MessageBoxOptions): Promise<number | null> {
   if (asking.has(window)) return null;
   asking.add(window);
   try {
