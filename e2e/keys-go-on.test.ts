@@ -138,6 +138,25 @@ test("past no message box, however long what was pressed there takes", async () 
   await enterOn("Close panel");
 });
 
+test("with a row that moves to another part of its list", async () => {
+  for (const entry of ["Star", "Remove from Starred"]) {
+    await enterOn("More for general");
+    await page.getByRole("menuitem", { name: entry }).press("Shift");
+    await enter();
+    await page.getByRole("menu").waitFor({ state: "detached" });
+    await isHeld("More for general");
+  }
+});
+
+test("to the button that shows again what was hidden", async () => {
+  const list = page.getByRole("complementary", { name: "Members" });
+  await list.getByRole("button", { name: "Hide the member list" }).press("Shift");
+  await enter();
+  await isHeld("Show the member list");
+  await enterOn("Show the member list");
+  await list.waitFor();
+});
+
 test("from what its own press has disabled, once that is done", async () => {
   for (const name of ["Gardener", "Cook"]) await newRole(service, community, name, []);
   const steps: [path: string, ...pressed: string[]][] = [

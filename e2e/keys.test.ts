@@ -149,13 +149,14 @@ test("beside a thread, every way into it leads to its box, and only the channel'
     for (const key of keys) await page.keyboard.press(key);
   };
   /** Step by step, from the message box. */
-  const tabTo = async (place: Locator) => {
-    while (!(await place.evaluate((element) => element.contains(document.activeElement)))) await press("Tab");
+  const tabTo = async (place: Locator, key = "Tab") => {
+    while (!(await place.evaluate((element) => element.contains(document.activeElement)))) await press(key);
   };
   const stepTo = async (place: Locator) => {
     await place.getByRole("log").focus();
     await press("ArrowUp");
   };
+  const mute = page.getByRole("button", { name: "Mute", exact: true });
   const follows = panel.getByRole("button", { name: /^Follow/ });
   const half = "Half ";
   const roads: [string, from: Locator, () => Promise<unknown>, meant: Locator, amidWords?: Locator][] = [
@@ -182,6 +183,8 @@ test("beside a thread, every way into it leads to its box, and only the channel'
     ["a message of the channel", reply, () => channel.getByText(QUESTION).click(), reply],
     ["a tool in the channel", reply, () => pressTool("React ❤️"), reply],
     ["an arrow key in the channel", reply, () => stepTo(channel), reply],
+    ["Tab, past the channel's box", reply, () => tabTo(mute, "Shift+Tab"), reply],
+    ["Tab, to the channel's box", reply, () => tabTo(box, "Shift+Tab"), box],
     ["an answer", reply, () => pressTool("Reply"), box],
     ["the same answer again", reply, () => pressTool("Reply"), box],
   ];
@@ -223,7 +226,7 @@ test("with a half-written reply, what follows on a search is for whom it leads t
   const cleo = page.getByRole("textbox", { name: "Message Cleo" });
   const roads: [found: string, answer: string | null, meant: Locator, written: string][] = [
     ["Marmalade", null, reply, "Half Me"],
-    ["Cleo", "Keep writing", reply, "Half "],
+    ["Cleo", "Keep writing", reply, "Half Me"],
     ["Tuna", "Discard", reply, "Me"],
     ["Cleo", "Discard", cleo, "Me"],
   ];
@@ -238,8 +241,12 @@ test("with a half-written reply, what follows on a search is for whom it leads t
       .waitFor();
     slow("/v1/conversations/dm", 300);
     await page.keyboard.press("Enter");
+    if (answer) {
+      await page.getByRole("dialog", { name: "Discard your reply?" }).waitFor();
+      await page.keyboard.type("Nobody");
+      await press(page, answer);
+    }
     await page.keyboard.type("Me");
-    if (answer) await press(page, answer);
     await expect.poll(() => meant.inputValue(), { message: `${found}, ${answer}` }).toBe(written);
     const all = page.getByRole("textbox");
     const texts = () => all.evaluateAll((fields) => fields.map((field) => "value" in field && field.value));

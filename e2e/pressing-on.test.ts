@@ -72,6 +72,36 @@ test("with the last request declined, nothing is written into the search beside 
   expect(await page.getByRole("searchbox", { name: "Search friends" }).inputValue()).toBe("");
 });
 
+test("what is done or taken away leads to nothing that opens or deletes another", async () => {
+  const general = community.channels.general ?? "";
+  const main = page.getByRole("main");
+  await follow(page, `/home/c/${general}`);
+  for (const text of ["Lemons", "Limes"]) {
+    await say(service, ben, general, text);
+    await main.getByRole("article").filter({ hasText: text }).click({ button: "right" });
+    await page.getByRole("menuitem", { name: "Save for later" }).click();
+  }
+  await follow(page, "/later");
+  await enterOn("Remove from Later");
+  await expect.poll(() => button("Remove from Later").count()).toBe(1);
+  await pressOn("Enter");
+  await main.getByText("Nothing saved").waitFor();
+
+  await page.getByRole("tab", { name: "Reminders" }).click();
+  for (const title of ["Water", "Prune"]) {
+    await enterOn("New reminder");
+    await page.getByLabel("Title").and(page.locator(":focus")).waitFor();
+    await page.keyboard.type(title);
+    await page.keyboard.press("Enter");
+    await page.getByRole("dialog").waitFor({ state: "detached" });
+  }
+  await enterOn("Done");
+  for (let time = 1; time <= 2; time++) await pressOn("Enter");
+  await main.getByText("Nothing coming up.").waitFor();
+  await page.waitForTimeout(600);
+  expect(await button("Delete").count()).toBe(2);
+});
+
 test("the settings begin at their search from the first time on", async () => {
   await page.reload();
   await button("Settings").first().waitFor();

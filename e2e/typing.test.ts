@@ -282,6 +282,18 @@ test("a screen without a message box has the focus itself, and its controls foll
   await page.getByRole("main", { name: "Activity" }).and(page.locator(":focus")).waitFor();
   await page.keyboard.press("Tab");
   await page.locator("main :focus").waitFor();
+  for (const [way, screen] of [
+    ["Activity", "Activity"],
+    ["Saved for later", "Later"],
+  ] as const) {
+    for (const clickCount of [1, 2]) {
+      await page.getByRole("link", { name: "Channel general" }).click();
+      await pressTool("Reply in thread");
+      await reply.and(page.locator(":focus")).waitFor();
+      await button(way).click({ clickCount });
+      await page.getByRole("main", { name: screen }).and(page.locator(":focus")).waitFor();
+    }
+  }
   await page.getByRole("link", { name: "Channel general" }).click();
   await box.waitFor();
 });

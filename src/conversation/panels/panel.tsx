@@ -12,6 +12,8 @@ import "./panel.css";
 const ALONE = "(max-width: 860px)";
 
 interface PanelProps {
+  /** For a button that shows and hides it, which names it by `aria-controls`: closing leads back there. */
+  id?: string;
   /** The accessible name, where the title isn't it. */
   label?: string;
   title: string;
@@ -35,6 +37,7 @@ export function Panel(props: PanelProps) {
   return (
     <section
       ref={panel}
+      id={props.id}
       className={props.className ? `panel ${props.className}` : "panel"}
       role={isAlone ? "main" : "complementary"}
       aria-label={label}

@@ -2,8 +2,9 @@
 import { useEffect, useEffectEvent, useMemo, useState } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { isFollowed, setFollowed } from "../../application/engine/messages/threads";
-import { seeThread } from "../../application/engine/reading/reading";
+import { seeThread, setReadingThread } from "../../application/engine/reading/reading";
 import { readingPlace } from "../../application/engine/reading/reading-place";
+import { openCalls } from "../../application/engine/reading/thread-calls";
 import { compareMessages } from "../../application/messages/local-message";
 import { onJumpToMessage } from "../../application/navigation/jump-to-message";
 import { useAppState, useEngine } from "../../application/state/engine-context";
@@ -59,7 +60,13 @@ export function ThreadPanel({ conversation, rootId, onClose }: ThreadPanelProps)
       <ThreadWords conversationId={id} threadRoot={rootId} />
       <CollectionControls collection={collection} />
       {page && (page.root || supported) ? (
-        <Thread conversation={conversation} title={title} rootId={rootId} page={page} />
+        <Thread
+          conversation={conversation}
+          title={title}
+          rootId={rootId}
+          page={page}
+          isNewest={newest === null}
+        />
       ) : (
         <NoThread conversationId={id} rootId={rootId} collection={collection} isNew={!wasShown} />
       )}
@@ -137,14 +144,16 @@ interface ThreadProps {
   title: string;
   rootId: string;
   page: CollectionContent;
+  isNewest: boolean;
 }
 
-function Thread({ conversation, title, rootId, page }: ThreadProps) {
+function Thread({ conversation, title, rootId, page, isNewest }: ThreadProps) {
   const engine = useEngine();
   const rights = useMessageRights(conversation);
   const { root, messages: replies } = page;
   const items = useMemo(() => (root ? [root, ...replies].sort(compareMessages) : replies), [root, replies]);
   const replyCount = replies.length;
+  const beginAt = useFirstCall(rootId);
   useEffect(() => {
     const place = readingPlace(engine);
     place.threadRoot = rootId;
@@ -166,6 +175,8 @@ function Thread({ conversation, title, rootId, page }: ThreadProps) {
         items={items}
         threadRoot={rootId}
         hasMore={false}
+        beginAt={beginAt}
+        onReading={(isAtLatest) => setReadingThread(engine, isAtLatest && isNewest)}
         onLoadOlder={nothing}
         rights={rights}
       />
@@ -191,6 +202,17 @@ function Thread({ conversation, title, rootId, page }: ThreadProps) {
       )}
     </>
   );
+}
+
+/** Where the thread calls the user: while they read further up, they stay there. */
+function useFirstCall(rootId: string): string | undefined {
+  const engine = useEngine();
+  const call = useAppState(() => openCalls(engine).findLast((open) => open.rootId === rootId)?.messageId);
+  const [shown, setShown] = useState(call);
+  useEffect(() => {
+    if (call && !readingPlace(engine).isFurtherUpInThread) setShown(call);
+  }, [engine, call]);
+  return shown;
 }
 
 const nothing = async () => {};

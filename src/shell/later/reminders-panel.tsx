@@ -113,7 +113,13 @@ function ReminderRow({ item, onEdit }: { item: ReminderItem; onEdit: () => void 
         {action.error && <small role="alert">{action.error}</small>}
       </span>
       {isFinished(item) ? (
-        <button type="button" className="button secondary small" disabled={action.busy} onClick={remove}>
+        <button
+          type="button"
+          className="button secondary small"
+          data-removes
+          disabled={action.busy}
+          onClick={remove}
+        >
           Delete
         </button>
       ) : (

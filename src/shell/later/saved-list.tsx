@@ -128,6 +128,7 @@ function SavedItemRow({ item }: { item: SavedItem }) {
       <button
         type="button"
         className="icon-button"
+        data-removes
         aria-label="Remove from Later"
         onClick={() => void later(engine, { op: "unsave", messageId })}
       >

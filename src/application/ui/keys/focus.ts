@@ -49,13 +49,19 @@ export function useFocusTrap(
   }, [containerRef, active, wrap]);
 }
 
-/** Whoever closes a panel, or a form, goes on with the keys where they were when they opened it, or the one before it. */
+/**
+ * Whoever closes a panel, or a form, goes on with the keys where they were when they opened it, or the one before it. What
+ * a button shows and hides may have been open before them, and leads back to that one.
+ */
 export function useFocusReturn(opened: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     const element = opened.current;
     const goBack = rememberFocus(element);
     return () => {
-      if (element?.contains(heldElement())) goBack();
+      if (!element?.contains(heldElement())) return;
+      const toggle = document.querySelector<HTMLElement>(`[aria-controls="${element.id}"]`);
+      toggle?.focus({ preventScroll: true });
+      if (!toggle || document.activeElement !== toggle) goBack();
     };
   }, [opened]);
 }

@@ -16,6 +16,7 @@ import {
 import { lastDeed } from "./last-deed";
 
 const REMOVES = "[data-removes]";
+const OPENS_MENU = '[aria-haspopup="menu"]';
 /** The tools of a message go when it loses the focus, and much else in it once it was pressed. */
 const KEEPERS = "article[tabindex], [data-keeps-focus]";
 /** Others hear of it at once. The next press may still be meant for what has ended the last call. */
@@ -244,33 +245,46 @@ function goOnFrom(spot: Spot): void {
   held = null;
   const next = successorOf(spot);
   const around = elementAt(spot.place);
+  const screen = around?.querySelector(".page-frame") ?? areaAround(around);
   if (next && !lastDeed.isCutOff) focusAt(next);
-  else focusScreen(around?.querySelector(".page-frame") ?? areaAround(around));
+  else if (screen) focusScreen(screen);
+  // With a panel, its whole place may have gone, and React is still drawing the next one.
+  else queueMicrotask(() => isFocusLost() && focusScreen());
 }
 
 function successorOf({ element, place }: Spot): HTMLElement | undefined {
   const gone = element.deref();
   const keeper = elementAt(place)?.closest<HTMLElement>(KEEPERS);
   if (keeper) return keeper;
-  // A row that moves to another part of its list is drawn anew there.
-  const links = areaAround(elementAt(place))?.querySelectorAll<HTMLElement>("a[href]") ?? [];
-  const again = [...links].find((link) => link.getAttribute("href") === gone?.getAttribute("href"));
+  const again = gone?.isConnected === false ? drawnAnew(gone, areaAround(elementAt(place))) : undefined;
   if (again) return again;
   // With its whole page gone, what stands beside that has nothing to do with it, such as the button that closes the settings.
   if (gone && areaAround(gone)?.isConnected === false) return undefined;
+  // Nobody removes anything by one press more on something else.
+  const kind = [REMOVES, OPENS_MENU].find((selector) => gone?.matches(selector));
+  const isHarmless = (stop: HTMLElement) => kind === REMOVES || !stop.matches(REMOVES);
   const sibling = gone?.isConnected ? siblingStop(gone) : undefined;
-  if (sibling) return sibling;
-  const stops = stopsBeside(place);
-  // Whoever takes out one row after the other isn't led into a field, where the next Enter would save, and whoever declines
-  // one request after the other accepts none.
+  if (sibling && isHarmless(sibling)) return sibling;
+  const stops = stopsBeside(place).filter(isHarmless);
+  // Whoever takes out one row after the other isn't led into a field, where the next Enter would save, nor from the menu of
+  // one to another place. And whoever declines one request after the other accepts none.
   const isAlike = (stop: HTMLElement) =>
-    gone?.matches(REMOVES)
-      ? stop.matches(REMOVES)
-      : nameOf(stop) !== "" && nameOf(stop) === (gone && nameOf(gone));
+    kind ? stop.matches(kind) : nameOf(stop) !== "" && nameOf(stop) === (gone && nameOf(gone));
   const next = stops.find(isAlike) ?? stops.find((stop) => stop.matches("[data-autofocus]"));
   // A space that is still pressed would be written there.
   return next ?? stops.slice(0, 1).find((stop) => !takesText(stop));
 }
+
+/** A row that moves to another part of its list is another one there. Its link tells which, and its buttons keep their names. */
+function drawnAnew(gone: HTMLElement, area: Element | undefined): HTMLElement | undefined {
+  const old = [gone, ...rowOf(gone)].find((control) => control.matches("a[href]"));
+  const links = [...(area?.querySelectorAll<HTMLElement>("a[href]") ?? [])];
+  const link = links.find((other) => other.getAttribute("href") === old?.getAttribute("href"));
+  const same = rowOf(link).find(({ ariaLabel }) => ariaLabel && ariaLabel === gone.ariaLabel);
+  return same ?? link;
+}
+
+const rowOf = (control?: HTMLElement) => [...(control?.parentElement?.children ?? [])] as HTMLElement[];
 
 const nameOf = ({ title, textContent }: HTMLElement) => title || textContent.trim();
 
@@ -278,6 +292,12 @@ const nameOf = ({ title, textContent }: HTMLElement) => title || textContent.tri
 function shownScreen(): Element | undefined {
   const screens = ['main, [role="main"]', "aside"].map((screen) => document.querySelector(screen));
   return screens.find((screen) => screen !== null && screen.getClientRects().length > 0) ?? undefined;
+}
+
+/** Whoever has pressed the way to a screen goes on there, and not at that button. */
+export function goOnInScreen(): void {
+  const screen = shownScreen();
+  if (isLeftByMouse() && !screen?.contains(document.activeElement)) focusScreen(screen);
 }
 
 /** Tab leads on to what is in it, and those who listen hear its name. */

@@ -4,11 +4,11 @@
  */
 import { comboFromKeyEvent, isChord } from "../../preferences/shortcuts";
 import { goBackToMessages, markFromClicked, noteClicked } from "./clicked-message";
-import { dropTyped, isComing, isKept, isRedone, redoThere } from "./coming";
+import { dropTyped, isComing, isKept, isRedone, isUnwritten, redoThere } from "./coming";
 import { isInText, TAKES_FOCUS, takesText } from "./focus-stops";
 import { goBackToText, hold, isFocusFree, isLeftByMouse, letGo, stayAt, waitingField } from "./held-focus";
 import { lastDeed, settleDown } from "./last-deed";
-import { leadToBox, settle, settleSoon, speakAt, waitOn, whoGetsNow } from "./message-boxes";
+import { chooseBox, leadToBox, settle, settleSoon, speakAt, waitOn, whoGetsNow } from "./message-boxes";
 import { forgetLastKey, isMeantForBefore, isSecondKey, notePointer } from "./presses";
 import { meaningOf } from "./who-gets";
 
@@ -41,6 +41,8 @@ window.addEventListener(
     // While a word is put together from several keys, they belong to that. The field still gets them.
     if (event.isComposing) return event.stopImmediatePropagation();
     if (isSecondKey(event) || goBackToMessages(event)) return drop(event);
+    // A space alone begins no text. It was meant for what had the focus before, such as a button that has ended a call.
+    if (key === " " && isUnwritten(event.target)) return event.preventDefault();
     const isLetter = isWriting(event) || key === "Backspace";
     const isStep = STEPS.test(key) && (key === "Tab" || !isInText());
     if (isStep || (isInText() && comboFromKeyEvent(event))) lastDeed.pressed = null;
@@ -88,11 +90,12 @@ window.addEventListener(
       typedAt: null,
       isCutOff: false,
     });
-    if (!takesText(target)) {
+    if (target instanceof Element) {
       // Of a press on a disabled button, this is all that is heard.
-      if (target instanceof Element) speakAt(target);
-      return;
+      speakAt(target);
+      chooseBox(target);
     }
+    if (!takesText(target)) return;
     settleDown();
     dropTyped();
   },
@@ -153,7 +156,9 @@ document.addEventListener("focusin", ({ target }) => {
 document.addEventListener("input", (event) => {
   const { target } = event;
   forgetLastKey(event);
-  if (target instanceof HTMLElement) stayAt(target);
+  if (!(target instanceof HTMLElement)) return;
+  stayAt(target);
+  chooseBox(target);
 });
 document.addEventListener("focusout", ({ target, relatedTarget }) => {
   if (relatedTarget !== null) return;

@@ -21,7 +21,7 @@ import {
 } from "./coming";
 import { dialogFocusStack, openMenus } from "./focus";
 import { areaAround, isInText } from "./focus-stops";
-import { afterDrawing, goOn, isFocusFree, isLeftByMouse } from "./held-focus";
+import { afterDrawing, goOn, goOnInScreen, isFocusFree, isLeftByMouse } from "./held-focus";
 import { lastDeed } from "./last-deed";
 import { isSame, type Place, sideAfter, whoGets } from "./who-gets";
 
@@ -69,7 +69,12 @@ export function speakAt(element: Element): void {
   const beside = boxes.filter(({ field }) => area !== undefined && areaAround(field.current) === area);
   const field = fieldOf(side);
   const hasWords = field instanceof HTMLTextAreaElement && field.value !== "";
-  side = boxAt(element) ?? sideAfter(beside, side, hasWords);
+  side = sideAfter(beside, side, hasWords);
+}
+
+/** They have pressed a message box itself, or written in it. Whoever comes there by keys may be on the way past it. */
+export function chooseBox(element: Element): void {
+  side = boxAt(element) ?? side;
 }
 
 /** For whoever answers what was said there. */
@@ -141,7 +146,7 @@ function waitForBox(): () => void {
   return stop;
 }
 
-/** For a letter that is typed elsewhere meanwhile, such as at a question that has just come up. */
+/** For a letter that is typed elsewhere meanwhile, such as at a button that was pressed on the way. */
 export function waitOn(): void {
   if (isComing()) waitInField();
   else waitForBox();
@@ -202,7 +207,8 @@ export function useTypingAhead(isLeaving: boolean): void {
 
 onRouteChange(() => {
   const { section, conversationId, threadRoot } = parseRoute(window.location.pathname);
-  const isOther = conversationId !== here.conversationId;
+  // Without a conversation, each address is a screen of its own.
+  const isOther = conversationId === null || conversationId !== here.conversationId;
   const isThread = threadRoot !== null && threadRoot !== here.threadRoot;
   if ((isOther || isThread) && !isOnWay() && !wasLedAway()) leaveWay();
   // They open above the place, and leave it as it is.
@@ -230,5 +236,7 @@ function arrive(): void {
   afterDrawing(() => {
     stop();
     settle();
+    // Perhaps nobody writes there.
+    goOnInScreen();
   });
 }

@@ -31,7 +31,8 @@ function Queue() {
   );
 }
 
-let now = 1000;
+/** Far from the true time, which some events bring along. */
+let now = 1e9;
 
 /** So long after the last press, and so far beside it. */
 function click(element: Element, later: number, clientX = 0): void {

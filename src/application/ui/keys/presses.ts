@@ -6,11 +6,8 @@
 import { isOwnDoing, lastDeed } from "./last-deed";
 
 const CONTROLS = "a, button, input, label, select, summary, textarea";
-/**
- * Somebody works through a list by it, and no press of it does harm. Nor is a row that is taken out of a form gone before
- * that is saved.
- */
-const REPEATED = "[data-repeated], [data-removes]";
+/** Somebody works through a list by it, and no press of it does harm. */
+const REPEATED = "[data-repeated]";
 /** What a key answers. */
 const PRESSED = `a, button:not(${REPEATED}), summary`;
 const SENT = "input, textarea";

@@ -67,11 +67,22 @@ test.each<[string, () => () => Promise<void>]>([
   await expect.poll(() => box.value).toBe("Tea?");
 });
 
+test("a space alone is a press that came late, and no text", async () => {
+  render(<Screen />);
+  const openKitchen = setOutFor("kitchen");
+  await userEvent.keyboard(" ");
+  await openKitchen();
+  const box = await screen.findByRole<HTMLTextAreaElement>("textbox", { name: "Message kitchen" });
+  box.focus();
+  await userEvent.keyboard("Tea");
+  expect(box.value).toBe("Tea");
+});
+
 test.each([
-  ["Discard", "kitchen", "Tea for two?"],
-  ["Keep editing", "general", ""],
+  ["Discard", "kitchen", "Teapot"],
+  ["Keep editing", "general", "pot"],
 ])(
-  "words go on through the question that comes before the way, and %s decides on them",
+  "at the question that comes before the way no words are taken, and %s decides on those around it",
   async (answer, place, words) => {
     render(
       <>
@@ -83,8 +94,10 @@ test.each([
     await userEvent.keyboard("Tea");
     const arrival = openKitchen();
     const button = await screen.findByRole("button", { name: answer });
-    await userEvent.keyboard(" for two?");
+    await userEvent.keyboard("for two");
+    expect(document.activeElement).toBe(screen.getByRole("button", { name: "Keep editing" }));
     await userEvent.click(button);
+    await userEvent.keyboard("pot");
     await arrival;
     const box = await screen.findByRole<HTMLTextAreaElement>("textbox", { name: `Message ${place}` });
     box.focus();

@@ -27,7 +27,8 @@ export interface Moment<Box extends Place> {
 /** "focused" is whatever has the focus; the letters of "coming" wait, and those of "nobody" are dropped. */
 export function whoGets<Box extends Place>(moment: Moment<Box>): Box | "focused" | "coming" | "nobody" {
   const { side } = moment;
-  if (moment.isComing) return "coming";
+  // A question on the way there is answered first.
+  if (moment.isComing && !moment.isCovered) return "coming";
   if (moment.isCutOff) return "nobody";
   if (moment.isCovered) return "focused";
   // No other will do: in the channel's, all would read what is meant for the thread.

@@ -1,7 +1,7 @@
 import { Bell, BellOff } from "lucide-react";
 import type { Conversation } from "../../../../contract/conversations/conversation-records";
+import { effectiveNotifyLevel } from "../../../../contract/conversations/notify-rules";
 import { workspaceIdFor } from "../../../application/preferences/arrangement";
-import { effectiveNotifyLevel } from "../../../application/preferences/notify-rules";
 import { notificationToggleOps } from "../../../application/preferences/workspace-prefs-changes";
 import { arrange } from "../../../application/preferences/workspace-prefs-sync";
 import { errorMessageOr } from "../../../application/readable-error";

@@ -3,7 +3,8 @@ import type { AttachmentRef } from "../../../../contract/messages/attachment-ref
 import type { Engine } from "../../../application/engine/engine";
 import { ReadableError } from "../../../application/readable-error";
 import { offerFile } from "../../../application/ui/offer-file";
-import { downloadAttachment, streamAttachment } from "../../../media/transfers/download";
+import { downloadAttachment } from "../../../media/transfers/download";
+import { writeAttachment } from "../../../media/transfers/save-attachment";
 import { numberedName } from "./unique-names";
 
 const MOST_NAMES = 1000;
@@ -52,15 +53,7 @@ export async function saveToFolder(
   const name = await freeNameInFolder(folder, fileName);
   const file = await folder.getFileHandle(name, { create: true });
   try {
-    const disk = await file.createWritable();
-    try {
-      if (ref.chunk === undefined) await disk.write(await downloadAttachment(engine, ref));
-      else await streamAttachment(engine, ref, (plain) => disk.write(plain));
-      await disk.close();
-    } catch (error) {
-      await disk.abort().catch(() => {});
-      throw error;
-    }
+    await writeAttachment(engine, ref, file);
   } catch (error) {
     // Until the end it is an empty file.
     await folder.removeEntry(name).catch(() => {});

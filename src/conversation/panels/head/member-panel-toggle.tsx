@@ -6,7 +6,12 @@ import { navigateTo, type Route } from "../../../application/navigation/routes";
 import { updatePreferences } from "../../../application/preferences/prefs";
 import { useEngine } from "../../../application/state/engine-context";
 import { useText } from "../../../i18n/text";
-import { memberPanelPreference, useMemberPanelShown, useWideLayout } from "../members/member-panel-place";
+import {
+  MEMBER_PANEL_ID,
+  memberPanelPreference,
+  useMemberPanelShown,
+  useWideLayout,
+} from "../members/member-panel-place";
 
 interface MemberPanelToggleProps {
   conversation: Conversation;
@@ -44,6 +49,7 @@ export function MemberPanelToggle({ conversation, route }: MemberPanelToggleProp
       aria-label={label}
       title={label}
       aria-pressed={isShown}
+      aria-controls={MEMBER_PANEL_ID}
       onClick={toggle}
     >
       <Icon size={18} aria-hidden />

@@ -2,16 +2,16 @@
 import { Bell, BellOff } from "lucide-react";
 import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import {
+  categoryNotifyLevel,
+  chosenNotifyLevel,
+  conversationMutedUntil,
+} from "../../../../contract/conversations/notify-rules";
+import {
   NOTIFY_LEVELS,
   type NotifyLevel,
   type WorkspacePrefs,
 } from "../../../../contract/conversations/workspace-prefs";
 import { workspaceIdFor } from "../../../application/preferences/arrangement";
-import {
-  categoryNotifyLevel,
-  chosenNotifyLevel,
-  conversationMutedUntil,
-} from "../../../application/preferences/notify-rules";
 import type { PrefOp } from "../../../application/preferences/workspace-prefs-changes";
 import { arrange } from "../../../application/preferences/workspace-prefs-sync";
 import { errorMessageOr } from "../../../application/readable-error";

@@ -16,6 +16,7 @@ import { openProfileCard } from "../../../people/profile/open-profile";
 import { ProfilePins } from "../../../people/profile/profile-pins";
 import { useShownProfile } from "../../../people/profile/use-shown-profile";
 import type { PanelProps } from "../panel-place";
+import { MEMBER_PANEL_ID } from "./member-panel-place";
 import "./dm-profile-panel.css";
 
 export function DmProfilePanel({ conversation, onClose }: PanelProps) {
@@ -42,7 +43,7 @@ function PersonPanel({ member, onClose }: PersonPanelProps) {
   const background = theme ? themeBackground(theme) : avatarAccentColor(avatarColor);
   const now = presenceText(text, presence, online);
   return (
-    <aside ref={panel} className="panel docked" aria-label={`${displayName}'s profile`}>
+    <aside ref={panel} id={MEMBER_PANEL_ID} className="panel docked" aria-label={`${displayName}'s profile`}>
       <div className="dm-profile-panel-banner" style={{ background }}>
         <button
           type="button"

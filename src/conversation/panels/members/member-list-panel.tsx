@@ -18,6 +18,7 @@ import { namePaintStyle } from "../../../people/look/name-paint";
 import { Panel, PanelBody } from "../panel";
 import type { PanelProps } from "../panel-place";
 import { groupMembers, holdsOwner, type Member, type MemberGroup, roleColors } from "./member-groups";
+import { MEMBER_PANEL_ID } from "./member-panel-place";
 import { MemberRow } from "./member-row";
 import { type Membership, useConversationMembers } from "./use-conversation-members";
 import "./member-list-panel.css";
@@ -34,6 +35,7 @@ export function MemberListPanel({ conversation, onClose }: PanelProps) {
   const { members: memberships, error } = useConversationMembers(conversation);
   return (
     <Panel
+      id={MEMBER_PANEL_ID}
       title={text("people_members")}
       onClose={onClose}
       closeLabel={text("people_hide_members")}

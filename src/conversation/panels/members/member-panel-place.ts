@@ -7,6 +7,9 @@ import { useMediaQuery } from "../../../application/ui/media-query";
 /** From here on there is room for them beside the sidebar and the conversation. */
 const WIDE_LAYOUT_QUERY = "(min-width: 1241px)";
 
+/** By it, the button in the conversation's head says what it shows and hides. */
+export const MEMBER_PANEL_ID = "member-panel";
+
 export function useWideLayout(): boolean {
   return useMediaQuery(WIDE_LAYOUT_QUERY);
 }
