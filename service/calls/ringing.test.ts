@@ -181,6 +181,14 @@ test("a block ends the call that goes on", async () => {
   await expect.poll(() => lastEvent(adas)).toMatchObject({ event: "ended" });
 });
 
+test("who blocks a caller while it rings is rung no more, and the caller just isn't answered", async () => {
+  const { call } = await startCall(service, ada, await openDirect(service, ada, ben));
+  await ask(service, ben, "POST /v1/blocks", { userId: ada.userId });
+  await service.pass(1000);
+  await expect.poll(() => lastEvent(bens).event).toBe("dismissed");
+  expect((await ask(service, ada, `GET /v1/calls/${call.id}`)).call.state).toBe("RINGING");
+});
+
 test("who has to ask before writing can't ring either", async () => {
   await ask(service, ben, "PUT /v1/users/me/messaging", { dmPolicy: "connections" });
   const conversationId = await openDirect(service, ada, ben);
@@ -231,6 +239,17 @@ describe("a call in a group", () => {
     expect(ended.call.attended.map(({ userId }: Person) => userId)).toEqual(
       [ada, cat, ben].map((one) => one.userId),
     );
+  });
+
+  it("rings nobody who was taken out of the group meanwhile", async () => {
+    const cats = await listen(service, cat);
+    await startCall(service, ada, conversationId);
+    await expect.poll(() => lastEvent(bens)?.event).toBe("ring");
+    await ask(service, ada, `DELETE /v1/conversations/${conversationId}/members/${ben.userId}`);
+    await service.pass(1000);
+    await expect.poll(() => lastEvent(bens).event).toBe("dismissed");
+    expect(lastEvent(cats).event).toBe("ring");
+    await cats.close();
   });
 
   it("loses whoever is taken out of the group", async () => {

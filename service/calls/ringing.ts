@@ -10,7 +10,7 @@ import type { Service } from "../service";
 import { callerOf } from "./caller";
 import { changeCall, endCall } from "./keeping";
 import { type CallRecord, callTables } from "./records";
-import { callFrame } from "./telling";
+import { callFrame, isSeenBy } from "./telling";
 
 const RINGS_FOR_MS = 45_000;
 
@@ -84,10 +84,20 @@ export function beginTalk(service: Service, { conversationId, ringing }: CallRec
 /** A call between two ends when nobody answers. In a group the caller may wait for company. */
 export function stopRinging(service: Service, call: CallRecord): void {
   if (call.state !== "RINGING" && call.ringing.length === 0) return;
-  if (service.now() - call.createdAt < RINGS_FOR_MS) return;
-  if (call.conversationType === "DM") endCall(service, call, "missed");
+  if (service.now() - call.createdAt < RINGS_FOR_MS) dismissStrangers(service, call);
+  else if (call.conversationType === "DM") endCall(service, call, "missed");
   else {
     const quiet = changeCall(service, { ...call, state: "ACTIVE", ringing: [] });
     service.realtime.sendToUsers(call.ringing, callFrame(service, quiet, "dismissed"));
   }
+}
+
+/** Those who have left the group since, or were taken out of it, and who has blocked the caller. The others don't hear of it. */
+function dismissStrangers(service: Service, call: CallRecord): void {
+  const { createdBy, ringing } = call;
+  const isCalled = (id: string) => isSeenBy(service, call, id) && mayMeet(service, createdBy, id);
+  const strangers = ringing.filter((id) => !isCalled(id));
+  if (strangers.length === 0) return;
+  const rest = callTables(service).live.put({ ...call, ringing: ringing.filter(isCalled) });
+  service.realtime.sendToUsers(strangers, callFrame(service, rest, "dismissed"));
 }

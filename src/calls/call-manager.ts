@@ -9,6 +9,7 @@ import { getPreferences } from "../application/preferences/prefs";
 import { CallSupersededError } from "./call-errors";
 import type { CallSession } from "./call-session";
 import { type CallState, IDLE_CALL_STATE } from "./call-state";
+import { keepSilence } from "./kept-silence";
 import { CallKeyStore, KeyRequestPacer } from "./keys/call-keys";
 import { RecentCalls } from "./recent-calls";
 import { Ringtone } from "./ringtone";
@@ -59,6 +60,7 @@ export class CallManager {
 
   /** Ends whatever was before, without telling the service. */
   begin(call: CallState): AbortSignal {
+    this.keepSilence();
     this.period.abort(new CallSupersededError());
     this.period = new AbortController();
     for (const timer of this.timers.values()) clearTimeout(timer);
@@ -70,8 +72,23 @@ export class CallManager {
     this.lastThere = Date.now();
     this.deviceChanges = new SerialChains();
     this.earlyNews = [];
-    this.write(call);
+    const { wayBack, failure } = this.call;
+    const isGoing = call.phase === "outgoing" || call.phase === "connecting";
+    this.write({
+      ...call,
+      wayBack: isGoing && wayBack?.conversationId === call.conversationId ? null : wayBack,
+      failure: isGoing ? null : (call.failure ?? failure),
+    });
     return this.turn;
+  }
+
+  /** For whoever comes back to the call that ends here. */
+  keepSilence(): void {
+    const { micOn, deafened, cameraOn, verification } = this.call;
+    // Before it was connected, all was still to be as they had left it the last time.
+    if (this.isFree || verification === null) return;
+    const muted = !(deafened ? this.wasMicrophoneOn : micOn);
+    keepSilence(this.call, { muted, deafened, cameraOff: !cameraOn });
   }
 
   patch(change: Partial<CallState>): void {
@@ -122,6 +139,7 @@ export class CallManager {
   stop(): void {
     this.keys.clear();
     this.begin(IDLE_CALL_STATE);
+    this.patch({ wayBack: null, failure: null });
   }
 }
 

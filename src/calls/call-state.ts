@@ -82,9 +82,15 @@ export function isTakingPart(state: { call: Pick<CallState, "phase"> }): boolean
 }
 
 /** Into a call that goes on, for who was away from it for so long that the others have seen them leave. */
-export interface WayBack extends Pick<CallState, "title" | "micOn" | "deafened"> {
+export interface WayBack {
   callId: string;
   conversationId: string;
+  title: string;
+}
+
+/** Why the user isn't in the call that they wanted. They may have looked away. */
+export interface CallFailure extends Pick<CallState, "title" | "voiceRoom"> {
+  text: string;
 }
 
 export interface CallState {
@@ -143,8 +149,10 @@ export interface CallState {
   listenOnly: boolean;
   /** A moderator has muted the user, who can't change that. */
   silenced: boolean;
-  /** The user is asked whether to take it, once the end has been shown. */
+  /** The user is asked whether to take it whenever there is no other call. */
   wayBack: WayBack | null;
+  /** Stays until it is closed, or they go into another call. */
+  failure: CallFailure | null;
 }
 
 export const IDLE_CALL_STATE: CallState = {
@@ -192,4 +200,5 @@ export const IDLE_CALL_STATE: CallState = {
   listenOnly: false,
   silenced: false,
   wayBack: null,
+  failure: null,
 };

@@ -20,6 +20,10 @@ export function forgetWayBack(engine: Engine): void {
   callManager(engine).patch({ wayBack: null });
 }
 
+export function dismissFailure(engine: Engine): void {
+  callManager(engine).patch({ failure: null });
+}
+
 /** Of a call that goes on, an error tells as little as a notice once it has been read. */
 export function dismissCallNotice(engine: Engine): void {
   callManager(engine).patch({ notice: null, error: null });

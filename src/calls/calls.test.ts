@@ -1,17 +1,21 @@
 import * as v from "valibot";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import { CallRecord } from "../../contract/conversations/call-records";
+import { utf8 } from "../../contract/crypto/bytes";
 import { ApiError } from "../application/api/api";
 import { isAppBusy } from "../application/busy";
 import type { ReceivedControl } from "../application/engine/engine";
 import { resetPreferences, updatePreferences } from "../application/preferences/prefs";
 import { applyCallRecord } from "../application/state/state-changes";
+import { SealedValues } from "../application/storage/sealed-values";
 import { makeEngine, type TestEngine } from "../testing/engine";
 import { byId, makeConversation, makeUser } from "../testing/records";
 import { CALL_ERROR_TEXTS } from "./call-errors";
 import { callManager } from "./call-manager";
 import type { DeviceIssues, SessionEvents } from "./call-session";
-import { hangUp } from "./end-call";
+import { forgetWayBack } from "./call-view";
+import { declineCall, hangUp } from "./end-call";
+import { keepCallKey, restoreCallKeys } from "./keys/kept-call-key";
 import { CALLS } from "./live-calls";
 import { pushToTalk, toggleCamera, toggleDeafen, toggleMicrophone } from "./own-media";
 import { toggleScreenShare, watchShare } from "./screen-shares";
@@ -41,6 +45,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval", "Date"] });
   supportCalls();
   mediaRoom.clear();
+  sessionStorage.clear();
   return () => {
     vi.useRealTimers();
     vi.unstubAllGlobals();
@@ -278,12 +283,21 @@ test("without a microphone nobody is called, but a call can be answered", async 
   expect(callOf(engine).error).toBe(CALL_ERROR_TEXTS.device("microphone", "denied"));
   expect(asked(engine, "POST /v1/calls")).toEqual([]);
   vi.advanceTimersByTime(4000);
+  const failure = { title: "Anna", text: CALL_ERROR_TEXTS.device("microphone", "denied") };
+  expect(callOf(engine)).toMatchObject({ phase: "idle", failure });
 
+  await tell(engine, "ring", makeCall({ id: "missed", createdBy: "anna" }));
+  await tell(engine, "ended", makeCall({ id: "missed", state: "ENDED" }));
+  expect(callOf(engine)).toMatchObject({ phase: "idle", failure });
   await tell(engine, "ring", makeCall({ createdBy: "anna" }));
   await receiveKey(engine);
   void acceptCall(engine);
   await soon(() => expect(mediaRoom.last().room).toBe("call"));
-  expect(callOf(engine)).toMatchObject({ micOn: false, devices: { microphone: "denied" } });
+  expect(callOf(engine)).toMatchObject({
+    micOn: false,
+    devices: { microphone: "denied" },
+    failure: null,
+  });
   mediaRoom.devices = { microphone: null, camera: null };
   await toggleMicrophone(engine);
   expect(callOf(engine)).toMatchObject({ micOn: true, devices: { microphone: null } });
@@ -542,6 +556,25 @@ test.each([
   },
 );
 
+test("whoever was in several groups' calls comes back to each that goes on, also from an earlier version", async () => {
+  const call = (id: string, state: string) => makeCall({ id, state, conversationId: "group" });
+  const engine = await makeCaller({
+    "GET /v1/calls/first": { call: call("first", "ACTIVE") },
+    "GET /v1/calls/over": { call: call("over", "ENDED") },
+    "GET /v1/calls/unknown": new ApiError(503, "down", "Down"),
+    "GET /v1/calls/last": { call: call("last", "ACTIVE") },
+  });
+  const keyOf = (callId: string) => ({ callId, conversationId: "group", fromUserId: "me", key: KEY });
+  const sealed = new SealedValues(engine.store, engine.device.userId);
+  await sealed.write("callKey", utf8(JSON.stringify(keyOf("first"))));
+  await Promise.all(["over", "unknown", "last"].map((id) => keepCallKey(engine, keyOf(id))));
+  await restoreCallKeys(engine);
+  const { keys } = callManager(engine);
+  const ids = ["first", "over", "unknown", "last"];
+  expect(ids.filter((id) => keys.get(id))).toEqual(["first", "last"]);
+  expect(await sealed.read("callKey")).toEqual(["first", "unknown", "last"].map(keyOf));
+});
+
 /** In a group's call that this device has begun. */
 async function makeHost(answers: Record<string, unknown> = {}) {
   const call = makeCall({ conversationId: "group", conversationType: "GROUP", state: "ACTIVE" });
@@ -615,6 +648,135 @@ test.each<[string, (session: TestSession) => unknown]>([
   await phase(engine, "connected");
   expect(callOf(engine)).toMatchObject({ micOn: false, wayBack: null, title: "Trip" });
   expect(mediaRoom.last()).toMatchObject({ key: session.key, wasHeard: false });
+});
+
+/** The page as it is after a reload, on the same disk. */
+async function reloaded(engine: TestEngine): Promise<TestEngine> {
+  window.dispatchEvent(new Event("pagehide"));
+  const { disk, answers } = engine;
+  engine.stop();
+  return await makeCaller(answers, disk);
+}
+
+const sleep = async (session: TestSession) => {
+  vi.setSystemTime(Date.now() + 62_000);
+  session.lose(null);
+  await vi.advanceTimersByTimeAsync(2000);
+};
+
+describe.each<[string, (engine: TestEngine) => Promise<void>, object, object]>([
+  ["muted", toggleMicrophone, { micOn: false, deafened: false }, { micOn: false, deafened: true }],
+  ["with all sound off", toggleDeafen, { micOn: false, deafened: true }, { micOn: true, deafened: false }],
+])("who was %s in a group's call", (_, turnOff, expected, toggled) => {
+  test.each<[string, (engine: TestEngine, session: TestSession) => Promise<TestEngine | undefined>]>([
+    [
+      "by the card",
+      async (engine, session) => {
+        await sleep(session);
+        void returnToCall(engine);
+      },
+    ],
+    [
+      "by the banner",
+      async (engine, session) => {
+        await sleep(session);
+        void joinCall(engine, "group", "call", true);
+      },
+    ],
+    [
+      "by the button for a call, after they have said no to the card",
+      async (engine, session) => {
+        await sleep(session);
+        forgetWayBack(engine);
+        void startCall(engine, "group", false);
+      },
+    ],
+    [
+      "at the second try",
+      async (engine, session) => {
+        await sleep(session);
+        mediaRoom.refusal = new Error("Away");
+        await joinCall(engine, "group", "call", false);
+        mediaRoom.refusal = null;
+        void joinCall(engine, "group", "call", false);
+      },
+    ],
+    [
+      "after they have given up on a lost connection",
+      async (engine, session) => {
+        session.lose(null);
+        hangUp(engine);
+        void joinCall(engine, "group", "call", false);
+      },
+    ],
+    [
+      "after another device had it",
+      async (engine) => {
+        const { call } = engine.answers["GET /v1/calls/*"] as { call: CallRecord };
+        await tell(engine, "ended", { ...call, endReason: "joined_elsewhere" });
+        void joinCall(engine, "group", "call", false);
+      },
+    ],
+    [
+      "after a reload",
+      async (engine) => {
+        const next = await reloaded(engine);
+        await CALLS.refreshed?.(next);
+        void joinCall(next, "group", "call", false);
+        return next;
+      },
+    ],
+  ])("comes back so %s", async (_, comeBack) => {
+    const { engine, session } = await makeHost();
+    await turnOff(engine);
+    const there = (await comeBack(engine, session)) ?? engine;
+    await phase(there, "connected");
+    expect(callOf(there)).toMatchObject({ ...expected, cameraOn: false, wayBack: null });
+    expect(mediaRoom.last()).not.toBe(session);
+    expect(mediaRoom.last()).toMatchObject({ wasHeard: false, camera: false });
+    await toggleDeafen(there);
+    expect(callOf(there)).toMatchObject(toggled);
+  });
+});
+
+test("whoever says goodbye is heard in the next call of a room, as in any other", async () => {
+  const call = makeCall({ id: "lounge", conversationId: "room", voiceRoom: true });
+  const engine = await makeCaller({ "POST /v1/calls": () => ({ call, media: PASS }) });
+  const join = async () => {
+    void startCall(engine, "room", false);
+    await phase(engine, "connected");
+    return callOf(engine).micOn;
+  };
+  await join();
+  await toggleMicrophone(engine);
+  await sleep(mediaRoom.last());
+  // It was empty meanwhile.
+  call.id = "lounge again";
+  expect(await join()).toBe(false);
+  hangUp(engine);
+  expect(await join()).toBe(true);
+});
+
+test.each<[string, (engine: TestEngine) => unknown]>([
+  ["is declined", declineCall],
+  ["rings out", (engine) => tell(engine, "ended", makeCall({ id: "next", state: "ENDED" }))],
+  [
+    "is answered and ends",
+    async (engine) => {
+      callManager(engine).keys.accept({ callId: "next", conversationId: "dm", fromUserId: "anna", key: KEY });
+      void acceptCall(engine);
+      await phase(engine, "connecting");
+      hangUp(engine);
+      await vi.advanceTimersByTimeAsync(2000);
+    },
+  ],
+])("the way back into a lost call is still offered after another that %s", async (_, pass) => {
+  const { engine, session } = await makeHost();
+  await sleep(session);
+  await tell(engine, "ring", makeCall({ id: "next", createdBy: "anna" }));
+  expect(callOf(engine).phase).toBe("incoming");
+  await pass(engine);
+  expect(callOf(engine)).toMatchObject({ phase: "idle", wayBack: { callId: "call" } });
 });
 
 test("who falls asleep while the connection is sought doesn't come back by themselves, but after a nap they do", async () => {

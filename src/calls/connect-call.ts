@@ -6,6 +6,7 @@ import { quitCall, tellService } from "./call-api";
 import { CALL_ERROR_TEXTS, CallFailedError } from "./call-errors";
 import type { CallManager } from "./call-manager";
 import type { CallSession, DeviceIssues } from "./call-session";
+import { keptSilence } from "./kept-silence";
 import { deriveCallVerification } from "./keys/call-verification";
 import { awaitPeer, refreshCall, settledPhase } from "./live-session";
 import { allowedShareQualities } from "./share-quality";
@@ -55,19 +56,22 @@ export async function connectCall(
   turn.throwIfAborted();
   const shareQualities = allowedShareQualities(media.limits?.screen);
   calls.patch({ verification, shareQualities, hands: call.hands });
-  applyJoinPreferences(calls);
+  applySilence(calls);
   await connectSession(calls, session, media, key).catch((error) => {
     throw new CallFailedError(CALL_ERROR_TEXTS.forConnect(error));
   });
 }
 
-function applyJoinPreferences(calls: CallManager): void {
+/** Turns nothing on: the user may have turned it off while the call began. */
+function applySilence(calls: CallManager): void {
   const { joinDeafened, joinMuted, pushToTalk, pttKey } = getPreferences();
-  if (joinMuted || (pushToTalk && pttKey)) calls.patch({ micOn: false });
-  const { deafened, micOn } = calls.call;
-  if (!joinDeafened || deafened) return;
-  calls.wasMicrophoneOn = micOn;
-  calls.patch({ deafened: true, micOn: false });
+  const { call, wasMicrophoneOn } = calls;
+  const kept = keptSilence(call);
+  const isMuted = joinMuted || (pushToTalk && pttKey !== null) || kept?.muted;
+  const deafened = call.deafened || joinDeafened || kept?.deafened === true;
+  const speaks = !isMuted && (call.deafened ? wasMicrophoneOn : call.micOn);
+  calls.wasMicrophoneOn = speaks;
+  calls.patch({ deafened, micOn: speaks && !deafened });
 }
 
 const SHARE_LOST =

@@ -7,12 +7,17 @@ import { CALL_ERROR_TEXTS, CallFailedError } from "./call-errors";
 import { type CallManager, callManager } from "./call-manager";
 import { type CallState, IDLE_CALL_STATE } from "./call-state";
 import { loadGoingCalls } from "./going-calls";
+import { forgetSilence } from "./kept-silence";
 
 const ENDED_SHOWS_MS = 1500;
 const FAILURE_SHOWS_MS = 4000;
 
 export function hangUp(engine: Engine): void {
-  finishCall(callManager(engine), "hangup", { tell: true });
+  const calls = callManager(engine);
+  const { call } = calls;
+  finishCall(calls, "hangup", { tell: true });
+  // Whoever gives up on a lost connection would rather have stayed.
+  if (call.phase === "connected") forgetSilence(call);
 }
 
 export function declineCall(engine: Engine): void {
@@ -48,11 +53,12 @@ export function finishCall(calls: CallManager, endReason: string, { tell = false
 /** The call that the signal stands for can't go on. */
 export function failCall(calls: CallManager, turn: AbortSignal, error: unknown): void {
   if (turn.aborted) return;
-  const { callId, isGroup } = calls.call;
+  const { callId, isGroup, title, voiceRoom } = calls.call;
   const way = calls.isOwn && !isGroup ? "end" : "leave";
   if (callId) void quitCall(calls.engine, callId, way);
-  const message = error instanceof CallFailedError ? error.message : CALL_ERROR_TEXTS.forApi(error);
-  showEnd(calls, { endReason: "error", error: message }, FAILURE_SHOWS_MS);
+  const text = error instanceof CallFailedError ? error.message : CALL_ERROR_TEXTS.forApi(error);
+  const failure = { title, voiceRoom, text };
+  showEnd(calls, { endReason: "error", error: text, failure }, FAILURE_SHOWS_MS);
   // Only the answer may have been lost: then the others ring, and this device is to leave.
   if (!callId && error instanceof ApiError && error.isUnreachable) void loadGoingCalls(calls.engine);
 }
@@ -72,7 +78,7 @@ function showEnd(calls: CallManager, end: Partial<CallState>, shownFor: number):
     ...end,
   });
   calls.later("reset", shownFor, () => {
-    calls.begin({ ...IDLE_CALL_STATE, wayBack: calls.call.wayBack });
+    calls.begin(IDLE_CALL_STATE);
   });
 }
 
@@ -80,6 +86,7 @@ function showEnd(calls: CallManager, end: Partial<CallState>, shownFor: number):
 export function leaveOnUnload(engine: Engine): void {
   const calls = callManager(engine);
   const { phase, callId } = calls.call;
+  calls.keepSilence();
   if (callId && !calls.isFree && phase !== "incoming") void quitCall(engine, callId, wayOut(calls), true);
 }
 

@@ -3,7 +3,7 @@ import type { EngineArea } from "../application/engine/engine";
 import { callManager } from "./call-manager";
 import { leaveOnUnload } from "./end-call";
 import { callChanges } from "./going-calls";
-import { restoreCallKey } from "./keys/kept-call-key";
+import { restoreCallKeys } from "./keys/kept-call-key";
 import { answerKeyRequest, receiveKey } from "./keys/key-exchange";
 import { callEvent, catchUp } from "./ringing";
 
@@ -13,7 +13,7 @@ export const CALLS: EngineArea = {
     live.addEventListener("abort", () => callManager(engine).stop());
     window.addEventListener("pagehide", () => leaveOnUnload(engine), { signal: live });
   },
-  refreshed: (engine) => void restoreCallKey(engine),
+  refreshed: (engine) => void restoreCallKeys(engine),
   frames: {
     call: (engine, { event, call, extra }) => {
       callChanges(engine).note(call.id);

@@ -16,8 +16,10 @@ function Composer() {
 test("the key talks while it is held, but a letter that is written doesn't", async () => {
   updatePreferences({ pushToTalk: true, pttKey: "KeyV" });
   await renderSignedIn(<Composer />, { state: { call: { ...IDLE_CALL_STATE, phase: "connected" } } });
-  const press = (type: string, code: string, target: EventTarget = document.body) =>
-    target.dispatchEvent(new KeyboardEvent(type, { code, bubbles: true }));
+  const press = (type: string, code: string, target: EventTarget = document.body, repeat = false) =>
+    target.dispatchEvent(
+      new KeyboardEvent(type, { code, key: code.slice(-1), repeat, bubbles: true, cancelable: true }),
+    );
   const told = () => {
     const calls = vi.mocked(pushToTalk).mock.calls.map(([, isDown]) => isDown);
     vi.mocked(pushToTalk).mockClear();
@@ -30,8 +32,13 @@ test("the key talks while it is held, but a letter that is written doesn't", asy
   press("keydown", "KeyB");
   press("keyup", "KeyV");
   expect(told()).toEqual([true, false]);
-  press("keydown", "KeyV", field);
-  expect(told()).toEqual([]);
+  const isTyped = (repeat: boolean) => press("keydown", "KeyV", field, repeat);
+  expect([isTyped(false), isTyped(true), told()]).toEqual([true, true, []]);
+  // A text may get the focus while somebody talks.
+  press("keydown", "KeyV");
+  expect([isTyped(true), told()]).toEqual([false, [true]]);
+  press("keyup", "KeyV", field);
+  expect([isTyped(false), told()]).toEqual([true, [false]]);
   // What opens has the focus before anybody writes there.
   const goOn = holdTyping(() => false);
   press("keydown", "KeyV", document.activeElement ?? field);

@@ -21,8 +21,12 @@ export function usePushToTalkKey(): void {
     release();
     const isLetter = !TYPING_SAFE_KEY_PATTERN.test(pttKey);
     const isTyped = ({ target }: KeyboardEvent) => isEditableTarget(target) && !isUnwritten(target);
+    let isHeld = false;
     const press = (event: KeyboardEvent) => {
-      if (event.code !== pttKey || (isLetter && (isChord(event) || isTyped(event)))) return;
+      if (event.code !== pttKey) return;
+      // Wherever the focus goes meanwhile, it stays what it was when it was pressed.
+      if (!event.repeat) isHeld = !(isLetter && (isChord(event) || isTyped(event)));
+      if (!isHeld) return;
       // It is held, not typed or pressed.
       if ([...event.key].length === 1 || event.key === "Enter") event.preventDefault();
       if (!event.repeat) void pushToTalk(engine, true);

@@ -44,10 +44,10 @@ function isAwayTooLong({ lastThere }: CallManager): boolean {
 
 /** Only the others of a group go on talking. */
 function leaveBehind(calls: CallManager): void {
-  const { callId, conversationId, title, micOn, deafened, isGroup } = calls.call;
+  const { callId, conversationId, title, isGroup } = calls.call;
   finishCall(calls, "lost", { tell: true });
   if (!isGroup || !callId || !conversationId) return;
-  calls.patch({ wayBack: { callId, conversationId, title, micOn, deafened } });
+  calls.patch({ wayBack: { callId, conversationId, title } });
 }
 
 export function connectionLost(calls: CallManager, reason: string | null): void {

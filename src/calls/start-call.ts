@@ -9,6 +9,7 @@ import { type CallState, IDLE_CALL_STATE } from "./call-state";
 import { isCallSupported } from "./call-support";
 import { connectCall, enterCall, prepareDevices } from "./connect-call";
 import { failCall, passOver } from "./end-call";
+import { keptSilence } from "./kept-silence";
 import { distributeKey, waitForKey } from "./keys/key-exchange";
 import { openSession } from "./live-session";
 import { connectionLost, watchPresence } from "./rejoin-call";
@@ -58,14 +59,15 @@ export async function joinCall(
   if (!calls.isFree) return;
   calls.handled.set(callId, true);
   const place = describeConversation(engine, conversationId);
-  await answerCall(calls, { ...IDLE_CALL_STATE, ...place, conversationId, callId, video }, video);
+  const call = { ...IDLE_CALL_STATE, ...place, conversationId, callId, video };
+  await answerCall(calls, call, video && !keptSilence(call)?.cameraOff);
 }
 
 function isRingingFrom({ call }: CallManager, conversationId: string): boolean {
   return call.phase === "incoming" && call.conversationId === conversationId;
 }
 
-/** The microphone and the sound are as they were: whoever comes back muted isn't heard. */
+/** Nobody is seen who only wants to be there again. */
 export async function returnToCall(engine: Engine): Promise<void> {
   const calls = callManager(engine);
   const { wayBack } = calls.call;

@@ -1,5 +1,6 @@
 /** Calls as entries of their conversations, and the list of the latest calls. */
-import { CallListAnswer, type CallRecord } from "../../../contract/conversations/call-records";
+import { CallAnswer, CallListAnswer, type CallRecord } from "../../../contract/conversations/call-records";
+import { ApiError } from "../api/api";
 import { path, withQuery } from "../api/path";
 import { activeDirectConversations } from "../lists/conversation-lists";
 import { type CallLogEntry, type CallOutcome, callOutcomeOf, plainCallText } from "../messages/call-outcome";
@@ -40,6 +41,33 @@ export async function syncRecentCalls(engine: Engine): Promise<void> {
   for (const { id } of recent) await syncCalls(engine, id);
 }
 
+/** Of a call that ended while this device was away, the entry still says that it goes on. */
+async function endPastCalls(engine: Engine): Promise<void> {
+  const { calls, conversations } = engine.state.get();
+  const isPast = ({ conversationId, call }: LocalMessage) =>
+    call?.info?.outcome === "ongoing" &&
+    conversationId in conversations &&
+    calls[conversationId]?.id !== call.callId;
+  for (const { id, call } of await engine.store.findMessages(isPast, Number.POSITIVE_INFINITY)) {
+    if (call && !engine.live.aborted) await endPastCall(engine, id, call.callId);
+  }
+}
+
+async function endPastCall(engine: Engine, entryId: string, callId: string): Promise<void> {
+  try {
+    const { call } = await engine.api.json("GET", path`/v1/calls/${callId}`, CallAnswer);
+    await noteCall(engine, call);
+  } catch (error) {
+    // Without an answer it is looked up again after the next absence.
+    if (!(error instanceof ApiError) || error.status !== 404) return;
+    const entry = await engine.store.message(entryId);
+    const { video = false, info } = entry?.call ?? {};
+    if (entry && info) {
+      await writeEntry(engine, entry, { callId, video, info: { ...info, outcome: "ended" } }, false);
+    }
+  }
+}
+
 /** Voice rooms are always there, and so are no news. */
 export async function noteCall(engine: Engine, call: CallRecord): Promise<void> {
   const { id, conversationId, voiceRoom, createdBy, createdAt, video } = call;
@@ -51,7 +79,10 @@ export async function noteCall(engine: Engine, call: CallRecord): Promise<void> 
   const { userId } = engine.device;
   const info = callOutcomeOf(call, userId, declined(engine).has(id));
   const stored = await engine.store.message(`call-${id}`);
-  if (stored?.call && keepUnchanged(stored.call.info, info) === stored.call.info) return;
+  const known = stored?.call?.info;
+  // An answer may have been on its way while the call ended.
+  if (known && info.outcome === "ongoing" && known.outcome !== "ongoing") return;
+  if (stored?.call && keepUnchanged(known, info) === known) return;
   const entry = stored ?? entryOf(conversationId, id, video, createdBy, createdBy === userId, createdAt);
   await writeEntry(engine, entry, { callId: id, video, info }, stored === null);
 }
@@ -112,6 +143,7 @@ async function writeEntry(
 }
 
 export const CALL_LOG: EngineArea = {
+  refreshed: (engine) => void endPastCalls(engine),
   entered(engine, conversations) {
     for (const { id } of conversations) if (unwritten(engine).delete(id)) void syncCalls(engine, id);
   },

@@ -4,10 +4,10 @@ import { useState } from "react";
 import { getPreferences, updatePreferences } from "../../../application/preferences/prefs";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
+import { CancelButton } from "../../../application/ui/dialogs/leaving-dialogs";
 import { ChoiceCards } from "../../../application/ui/forms/choice-cards";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
 import { Card } from "../../../application/ui/settings/settings-card";
-import { useText } from "../../../i18n/text";
 import { toggleScreenShare } from "../../screen-shares";
 import { screenShareAvailability } from "../../share-availability";
 import { clampShareQuality, SHARE_QUALITY_PRESETS } from "../../share-quality";
@@ -16,7 +16,6 @@ import "./share-screen-dialog.css";
 const TITLE = "Share your screen";
 
 export function ShareScreenDialog({ onClose }: { onClose: () => void }) {
-  const text = useText();
   const engine = useEngine();
   const allowed = useAppState(({ call }) => call.shareQualities);
   const [quality, setQuality] = useState(() => clampShareQuality(getPreferences().shareQuality, allowed));
@@ -44,9 +43,7 @@ export function ShareScreenDialog({ onClose }: { onClose: () => void }) {
   };
   const answers = (
     <>
-      <button type="button" className="button secondary" onClick={onClose}>
-        {text("common_cancel")}
-      </button>
+      <CancelButton />
       <button type="button" className="button" onClick={share}>
         Share
       </button>
