@@ -11,6 +11,7 @@ import { conversationTables } from "../service/conversations/tables";
 import { startService } from "../service/server";
 import type { Service } from "../service/service";
 import type { Store } from "../service/store/store";
+import { request } from "../service/testing/client";
 import { newPerson, type Person } from "../service/testing/people";
 import { editRecords } from "../service/testing/records";
 import { ask, newRole } from "../service/testing/talk";
@@ -191,6 +192,29 @@ function costly(
     "channels for 5,000 people": async () => {
       await setView(false);
       await setView(true);
+    },
+    "a hundred strangers who sign in while others write": async () => {
+      const guess = { password: "a stranger's guess", deviceName: "Browser" };
+      const strangers = Array.from({ length: 100 }, (_, number) =>
+        request(service.origin, "POST /v2/auth/login", { ...guess, email: `${number}@example.test` }),
+      );
+      let isOver = false;
+      const answered = Promise.all(strangers).then(() => {
+        isOver = true;
+      });
+      // Whoever only reads waits for the disk as well, as long as it doesn't have what others have written.
+      while (!isOver) {
+        await send({ type: "text", text: "Hello" });
+        await setTimeout(50);
+      }
+      await answered;
+    },
+    "a hundred member lists that nobody waits for": () => {
+      const left = () => ({ headers, signal: AbortSignal.timeout(300) });
+      const lists = Array.from({ length: 100 }, () =>
+        fetch(`${service.origin}${org}/members`, left()).catch(() => {}),
+      );
+      return Promise.all(lists);
     },
     "the end of their community": () => {
       const body = { confirmName: "Community 0", requestId: randomUUID() };

@@ -150,8 +150,8 @@ describe("a second start", () => {
     const second = spawnApp(service, app.profile, ["vantro://invite/welcome-2027"]);
     await new Promise((done) => second.on("exit", done));
     await expect
-      .poll(() => page.evaluate(() => sessionStorage.getItem("vantro.pendingInvite")))
-      .toBe("WELCOME-2027");
+      .poll(() => page.evaluate(() => localStorage.getItem("vantro.pendingInvite")))
+      .toMatch(/ WELCOME-2027$/);
     expect(page.url()).toMatch(/\/home$/);
   });
 });

@@ -1,17 +1,22 @@
 /** Joining a community: what its owner asks of newcomers, and how one of them gets from the first rule to the first word. */
 import { randomUUID } from "node:crypto";
+import { once } from "node:events";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { newPerson } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
 import { ask, newCommunity, newRole } from "../service/testing/talk";
 import { press, signUp, signUpIn } from "./sign-up";
-import { appForFile } from "./start-app";
+import { appForFile, spawnApp } from "./start-app";
 
 const service = await serviceForFile();
 const host = await newPerson(service, "Host");
 const community = await newCommunity(service, host);
-const [ada, ben] = await Promise.all([appForFile({ service }), appForFile({ service })]);
+const [ada, ben, cleo] = await Promise.all([
+  appForFile({ service }),
+  appForFile({ service }),
+  appForFile({ service }),
+]);
 await Promise.all([signUpIn(ada.page, service, community, "Ada", "OWNER"), signUp(ben.page, service, "Ben")]);
 
 const write = (page: Page, field: string, text: string) =>
@@ -133,4 +138,26 @@ test("the next community shows its lobby first, and asks for its rules where the
   await page.getByRole("link", { name: "Channel general" }).click();
   await press(page, "Read the rules");
   await page.getByRole("dialog", { name: "Rules" }).getByText("Share the bread").waitFor();
+});
+
+test("an invitation waits for somebody whose window closes in the middle of signing up", async () => {
+  const host = await newPerson(service, "Reader");
+  const form = { name: "Readers", kind: "community", requestId: randomUUID() };
+  const { org } = await ask(service, host, "POST /v1/orgs", form);
+  const { invite } = await ask(service, host, `POST /v1/orgs/${org.id}/invites/standard`, {});
+  await cleo.page.getByRole("heading", { name: "Sign in to Vantro" }).waitFor();
+  await once(spawnApp(service, cleo.profile, [`vantro://invite/${invite.code}`]), "exit");
+  await press(cleo.page, "Create an account");
+  await cleo.page.getByLabel("Your name").fill("Cleo");
+  await cleo.restart();
+
+  await signUp(cleo.page, service, "Cleo");
+  await cleo.page.getByRole("dialog", { name: "Join Readers" }).waitFor();
+  // Nor is it answered by whoever closes the app in front of the question.
+  await cleo.restart();
+  await press(cleo.page, "Join Readers");
+  await cleo.page.locator(".rail").getByRole("button", { name: "Readers" }).waitFor();
+  await cleo.restart();
+  await cleo.page.locator(".rail").getByRole("button", { name: "Readers" }).waitFor();
+  expect(await cleo.page.getByRole("dialog").count()).toBe(0);
 });

@@ -2,7 +2,8 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { serviceForFile } from "../service/testing/running";
-import { press, signUp } from "./sign-up";
+import { ask } from "../service/testing/talk";
+import { press, signUp, tokenOf } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const service = await serviceForFile();
@@ -63,4 +64,38 @@ it("a conversation under the settings stays as it was left, and what comes meanw
   await page.keyboard.press("Escape");
   await page.getByRole("link", { name: "Channel general", exact: true }).waitFor();
   expect(await timeline?.evaluate((element) => element.isConnected)).toBe(true);
+});
+
+it("a mention far up is where Activity leads, and is over once it was seen", async () => {
+  const { page } = ada;
+  await page.getByRole("link", { name: "Channel welcome" }).click();
+  const token = await tokenOf(ben.page);
+  const { users } = await ask(service, { token }, "GET /v1/users/search?q=ada");
+  const [, conversationId = ""] = /\/c\/([^/]+)/.exec(ben.page.url()) ?? [];
+  const post = (text: string, mentions: string[] = []) => {
+    const payload = { type: "text", text, mentions };
+    const body = {
+      conversationId,
+      messageId: crypto.randomUUID(),
+      cls: "message",
+      sentAt: Date.now(),
+      payload,
+    };
+    return ask(service, { token }, "POST /v2/messages", body);
+  };
+  await post("Ada, who has the key?", [users[0].id]);
+  for (let number = 0; number < 25; number++) await post(`Something else ${number}`);
+  await page.getByRole("link", { name: "Channel general @1 mention" }).waitFor({ state: "attached" });
+  await page.getByRole("banner").getByRole("button", { name: "Activity" }).click();
+  await page
+    .getByRole("main", { name: "Activity" })
+    .getByRole("button", { name: /general/ })
+    .click();
+  const words = page.getByRole("log").getByText("Ada, who has the key?");
+  const isInSight = (element: Element) => {
+    const [row, log] = [element, element.closest("[role=log]")].map((box) => box?.getBoundingClientRect());
+    return row && log && row.top >= log.top && row.bottom <= log.bottom;
+  };
+  await expect.poll(() => words.evaluate(isInSight)).toBe(true);
+  await page.getByRole("link", { name: "Channel general 25 unread" }).waitFor({ state: "attached" });
 });

@@ -4,6 +4,7 @@ import { StringDecoder } from "node:string_decoder";
 import * as v from "valibot";
 import { ApiFailure } from "./failure";
 import { JsonSize } from "./json-size";
+import { limitUnread } from "./unread-answers";
 
 const JSON_LIMIT = 256 * 1024;
 
@@ -27,6 +28,11 @@ export class Call {
   /** The service's own address, as this request reached it. */
   get origin(): string {
     return `http://127.0.0.1:${this.request.socket.localPort}`;
+  }
+
+  /** The client has hung up. */
+  get isAbandoned(): boolean {
+    return this.request.socket.destroyed;
   }
 
   get token(): string | null {
@@ -133,6 +139,7 @@ export class Answer {
       response.write(this.body.subarray(0, Math.floor(this.body.length / 2)), () => response.destroy());
     } else {
       response.end(request.method === "HEAD" ? undefined : this.body);
+      limitUnread(response);
     }
   }
 }

@@ -1,15 +1,41 @@
 /** Long work that nobody waits for, piece by piece: others are served in between. */
 import type { Service } from "./service";
+import { isDiskFull } from "./store/database";
 import type { Stored, Table } from "./store/table";
 import { PIECE_MS } from "./turns";
 
-/** Where it fails, as on a full disk, the next start goes on with it. */
+/** By then there may be room again. */
+const FULL_DISK_MS = 60_000;
+
+/** What a full disk breaks off is tried again after a while. Where it fails otherwise, the next start goes on with it. */
 export async function inPieces(
-  { store, log }: Pick<Service, "store" | "log">,
+  service: Pick<Service, "store" | "log">,
   name: string,
   piece: () => boolean,
+  goOn = () => inPieces(service, name, piece),
 ): Promise<void> {
-  await store.inPieces(piece).catch((error) => log(`${name} broke off: ${error.stack ?? error}`));
+  const { store, log } = service;
+  await store.inPieces(piece).catch((error) => {
+    log(`${name} broke off: ${error.stack ?? error}`);
+    if (isDiskFull(error)) setTimeout(() => void goOn(), FULL_DISK_MS).unref();
+  });
+}
+
+/** What was removed may be found in the database's log for so long. To take it out costs everybody some of their time. */
+const SETTLED_MS = 10_000;
+
+const unsettled = new WeakSet<Service>();
+
+/** Once for all that is removed in a while. */
+export function settleLater(service: Service): void {
+  if (unsettled.has(service)) return;
+  unsettled.add(service);
+  const settle = () => {
+    unsettled.delete(service);
+    service.store.settle();
+    return false;
+  };
+  setTimeout(() => void inPieces(service, "Clearing the log", settle), SETTLED_MS).unref();
 }
 
 /** Work that stands in the records of a table until it is done. */
@@ -40,7 +66,7 @@ export function notedWork<T extends Stored>(
     if (!next) {
       // From now on a new record needs somebody who begins again.
       running.delete(service);
-      service.store.settle();
+      settleLater(service);
       return false;
     }
     const end = performance.now() + PIECE_MS;
@@ -52,8 +78,15 @@ export function notedWork<T extends Stored>(
   };
 
   const goOn = async (service: Service) => {
+    // Whatever came before it may have outlasted the service.
+    if (!service.store.isOpen) return;
     if (!running.has(service) && tableOf(service).find(() => true)) {
-      const begun = inPieces(service, name, () => workOnNext(service));
+      const begun = inPieces(
+        service,
+        name,
+        () => workOnNext(service),
+        () => goOn(service),
+      );
       running.set(service, begun);
       await begun;
       // It may have broken off.

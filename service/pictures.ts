@@ -4,8 +4,8 @@
  * nobody has to wait while others send them and look at them.
  */
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync } from "node:fs";
-import { readFile, rm, writeFile } from "node:fs/promises";
+import { createReadStream, existsSync, mkdirSync, readdirSync } from "node:fs";
+import { open, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { type PictureUse, pictureFault } from "../contract/pictures/picture-rules";
 import { measurePicture } from "../contract/pictures/picture-size";
@@ -13,6 +13,8 @@ import { ApiFailure } from "./failure";
 import { Answer, type Call } from "./http";
 import type { Service } from "./service";
 import { isDiskFull } from "./store/database";
+import { syncLargeFile } from "./store/syncing";
+import { StreamedAnswer } from "./streamed-answer";
 import { mayRemoveFile } from "./unknown-files";
 
 export type PictureType = "image/jpeg" | "image/png" | "image/gif" | "image/webp";
@@ -90,10 +92,20 @@ export async function withSent<Value>(
   const path = join(folderOf(service), file);
   mkdirSync(folderOf(service), { recursive: true, mode: 0o700 });
   try {
-    await writeFile(path, bytes, { mode: 0o600, flush: true });
+    await writeSynced(path, bytes);
     return change({ bytes, file });
   } finally {
     if (!pictureTables(service).files.get(file)) await rm(path, { force: true });
+  }
+}
+
+async function writeSynced(path: string, bytes: Buffer): Promise<void> {
+  const file = await open(path, "w", 0o600);
+  try {
+    await file.writeFile(bytes);
+    await syncLargeFile(file);
+  } finally {
+    await file.close();
   }
 }
 
@@ -153,19 +165,17 @@ export async function answerPicture(service: Service, id: string): Promise<Answe
   const picture = pictureTables(service).pictures.get(id);
   if (!picture) throw NO_PICTURE;
   const headers = { "content-type": picture.type, "x-content-type-options": "nosniff" };
-  return new Answer(200, headers, await bytesOf(service, picture));
-}
-
-async function bytesOf(service: Service, picture: PictureRecord): Promise<Buffer> {
   if (typeof picture.bytes === "string") {
     const bytes = Buffer.from(picture.bytes, "base64");
     if (bytes.length > LARGEST_IN_RECORD) await moveToFile(service, picture, bytes);
-    return bytes;
+    return new Answer(200, headers, bytes);
   }
-  return readFile(join(folderOf(service), picture.bytes.file)).catch((error) => {
+  const path = join(folderOf(service), picture.bytes.file);
+  const { size } = await stat(path).catch((error) => {
     // Another one has taken its place meanwhile.
     throw error.code === "ENOENT" ? NO_PICTURE : error;
   });
+  return new StreamedAnswer(200, headers, size, (sent) => createReadStream(path, { end: sent - 1 }));
 }
 
 /** Earlier versions kept all of them in their records. Each of those is read slowly only once. */

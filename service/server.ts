@@ -24,6 +24,7 @@ import { Front, type TakeSocket } from "./front";
 import { guideArea } from "./guides/area";
 import { historyArea } from "./history/area";
 import { Answer } from "./http";
+import { settleLater } from "./in-pieces";
 import { Limits } from "./limits";
 import { linkedAccountArea } from "./linked-accounts/area";
 import { lobbyArea } from "./lobby/area";
@@ -134,6 +135,8 @@ async function serve(options: ServiceOptions, store: Store): Promise<RunningServ
   runClock(service, clock);
   for (const { routes } of AREAS) for (const open of routes) router.add(open(service));
   for (const area of AREAS) area.start?.(service);
+  // The last service may have been killed before it came to that.
+  settleLater(service);
   router.add({ "GET /": root, "HEAD /": root });
   if (options.forTests) router.add(testRoutes(troubles));
 

@@ -75,6 +75,8 @@ export interface Area {
   honour?(service: Service, userId: string): Honours;
   /** What goes with somebody whose account ends. Messages stay with those who got them. */
   forgetUser?(service: Service, userId: string): void;
+  /** What goes, and what stays closed, when somebody's account begins afresh: nobody has its earlier keys any more. */
+  beginAfresh?(service: Service, userId: string): void;
   /** What goes with a message that somebody deletes, wherever else its words or files are. */
   forgetMessage?(service: Service, message: MessageRecord): void;
   /** What follows a message that was edited, wherever else it is shown as it stands. */

@@ -1,3 +1,5 @@
+import { once } from "node:events";
+import { type AddressInfo, connect, createServer } from "node:net";
 import { expect, test } from "vitest";
 import { nextTurn } from "./turns";
 
@@ -18,4 +20,19 @@ test("however much long work is under way, others are served after each piece", 
   await Promise.all([work(), work(), work()]);
   clearImmediate(timer);
   expect(new Set(rounds).size).toBe(9);
+});
+
+test("new connections come in between two pieces, however many are opened at once", async () => {
+  let arrived = 0;
+  const server = createServer((socket) => {
+    arrived += 1;
+    socket.on("error", () => {}).destroy();
+  }).listen(0, "127.0.0.1");
+  await once(server, "listening");
+  const { port } = server.address() as AddressInfo;
+  const sockets = Array.from({ length: 40 }, () => connect(port, "127.0.0.1").on("error", () => {}));
+  let pieces = 0;
+  for (; arrived < sockets.length; pieces++) await nextTurn();
+  expect(pieces).toBeLessThan(10);
+  server.close();
 });

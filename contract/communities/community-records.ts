@@ -111,6 +111,8 @@ export const Org = record({
   onboardingDone: lenientAbsent(v.boolean()),
   startChannelId: lenientOrNull(v.string()),
   mustFinishOnboarding: lenientAbsent(v.boolean()),
+  /** For those who save these lists. The service refuses what was made from earlier ones. */
+  listRevs: lenientAbsent(record({ guide: v.string(), joinQuestions: v.string() })),
 });
 export type Org = v.InferOutput<typeof Org>;
 

@@ -1,6 +1,6 @@
 /** The rules of a community, as members read them. */
 import * as v from "valibot";
-import { orNull, record, shownName, shownWords } from "../reading/record";
+import { lenientAbsent, orNull, record, shownName, shownWords } from "../reading/record";
 
 export const COMMUNITY_RULES_LIMITS = { rules: 25, title: 100, description: 1000 } as const;
 
@@ -12,6 +12,8 @@ export const CommunityRules = record({
   channelId: orNull(v.string()),
   required: v.optional(v.boolean(), false),
   rules: v.optional(v.array(CommunityRule), []),
+  /** Sent back when they are saved: the service refuses those that were made from earlier ones. */
+  rev: lenientAbsent(v.string()),
   updatedAt: orNull(v.number()),
   /** When the user agreed. */
   agreedAt: orNull(v.number()),

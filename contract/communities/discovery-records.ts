@@ -4,6 +4,7 @@ import {
   enumOrUnknown,
   integer,
   lenient,
+  lenientAbsent,
   lowerCaseColour,
   orNull,
   record,
@@ -64,6 +65,8 @@ export const DiscoverySettings = record({
   /** Null where the community's own will do. */
   description: orNull(shownWords),
   tags: v.optional(v.array(v.string()), []),
+  /** Sent back with new ones: the service refuses those that were made from earlier ones. */
+  tagsRev: lenientAbsent(v.string()),
   listed: v.boolean(),
   /** Why it isn't. */
   reason: orNull(

@@ -1,6 +1,6 @@
 /** The questions that lead new members to their roles and channels. */
 import * as v from "valibot";
-import { orNull, record, shownName } from "../reading/record";
+import { lenientAbsent, orNull, record, shownName } from "../reading/record";
 
 export const ONBOARDING_LIMITS = { prompts: 5, options: 10, title: 100, emoji: 16 } as const;
 
@@ -25,6 +25,8 @@ export type OnboardingPrompt = v.InferOutput<typeof OnboardingPrompt>;
 export const OnboardingSettings = record({
   enabled: v.boolean(),
   prompts: v.optional(v.array(OnboardingPrompt), []),
+  /** Sent back when they are saved: the service refuses those that were made from earlier ones. */
+  rev: lenientAbsent(v.string()),
   /** The options that the user has chosen; null before the first answer. */
   answered: orNull(v.array(v.string())),
   answeredAt: orNull(v.number()),

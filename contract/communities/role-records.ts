@@ -80,6 +80,8 @@ export const EveryonePermissions = record({
   /** What this person has taken from everybody, and may give back without holding it any more. */
   returnable: noKeys,
   updatedAt: orNull(v.number()),
+  /** Sent back when they are saved, as that of a role is. */
+  rev: lenientAbsent(v.string()),
 });
 export type EveryonePermissions = v.InferOutput<typeof EveryonePermissions>;
 
@@ -105,6 +107,8 @@ export const RolesAnswer = record({
     [],
   ),
   roles: v.array(RoleRecord),
+  /** Of their order, sent back with a new one. */
+  orderRev: lenientAbsent(v.string()),
   limits: v.optional(RoleLimits, {}),
   me: record({
     /** The user's base role. */

@@ -4,6 +4,7 @@ import { UserSummary } from "../people/people-records";
 import {
   enumOrUnknown,
   integer,
+  lenientAbsent,
   lenientOrNull,
   list,
   orNull,
@@ -61,6 +62,8 @@ export const Conversation = record({
   name: orNull(shownName),
   topic: orNull(shownWords),
   archived: v.boolean(),
+  /** A ticket that the user opened and somebody has closed: what was answered last may still be new to them. */
+  closedTicket: v.optional(v.boolean(), false),
   createdAt: v.number(),
   updatedAt: v.number(),
   memberCount: integer,
@@ -80,6 +83,8 @@ export const Conversation = record({
   position: v.optional(integer, 0),
   format: v.optional(enumOrUnknown(["text", "forum"]), "text"),
   forumTags: v.optional(list(ForumTag, 50), []),
+  /** Of the tags, and of who may post. Sent back with new ones: the service refuses those that were made from earlier ones. */
+  listsRev: lenientAbsent(v.string()),
   guidelines: orNull(shownWords),
   photoRev: orNull(v.number()),
   canAttach: v.optional(v.boolean()),

@@ -19,6 +19,40 @@ test.each([
   expect(textFinder(words)("other", undefined)).toBe(false);
 });
 
+test.each([
+  ["strasse", "Straße"],
+  ["STRASSE", "STRAẞE"],
+  ["ışık", "IŞIK"],
+  ["isik", "ışık"],
+  ["كتاب", "كِتَابٌ"],
+  ["محمد", "محـــمد"],
+  ["احمد", "أحمد"],
+  ["الى", "إلي"],
+  ["القران", "ٱلْقُرْآن"],
+  ["שלום", "שָׁלוֹם"],
+  ["don't", "don’t"],
+  ["geht's", "geht´s"],
+  ["п'ять", "пʼять"],
+  ["see you tomorrow", "see  you\n\ttomorrow"],
+])("%j and %j find each other, and their place", (one, other) => {
+  for (const [words, text] of [
+    [one, `– ${other} –`],
+    [other, `– ${one} –`],
+  ] as const) {
+    expect(textFinder(words)(text)).toBe(true);
+    expect(findWords(text, words)).toEqual({ start: 2, end: text.length - 2 });
+  }
+});
+
+test.each([
+  ["Bengali", "কলা", "কলি"],
+  ["Hindi", "की", "का"],
+  ["Thai", "ที่", "ทุ่"],
+])("in %s, vowel signs make other words", (_, words, text) => {
+  expect(textFinder(words)(text)).toBe(false);
+  expect(textFinder(words)(words)).toBe(true);
+});
+
 test("each of the words is found, in any order and place", () => {
   const isFound = everyWordFinder(" garden  jose ");
   expect(isFound("José", null, "Gärten, gardens")).toBe(true);
@@ -60,7 +94,7 @@ test("what is shortened says so within its room", () => {
 });
 
 test("thousands of marks on a letter are passed over, which would take seconds to put in order", () => {
-  expect(foldText(`\u05D0${"\u05B1\u05B0".repeat(2000)} é`)).toHaveLength(19);
+  expect(foldText(`\u0915${"\u094D\u093C".repeat(2000)} é`)).toHaveLength(19);
 });
 
 test("the mark for a picture makes no other emoji", () => {

@@ -3,7 +3,7 @@ import * as v from "valibot";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { describeAccount } from "./accounts";
+import { describeAccount, tellOwner } from "./accounts";
 import * as field from "./fields";
 import { forgetCodes } from "./one-time-codes";
 import { checkNewPassword, confirmPassword, forgetGuesses, hashPassword } from "./passwords";
@@ -36,19 +36,22 @@ export function accountRoutes(service: Service): Routes {
       const { account, session } = signedInAccount(service, call);
       checkNewPassword(newPassword, account.email);
       // First, so that nothing can come between the confirmation and the change.
-      const password = await hashPassword(service, newPassword);
+      const password = await hashPassword(service, newPassword, account.id);
       await confirmPassword(service, account, currentPassword).catch(() =>
         // The first answer may have been lost: then the new one is in force already.
         confirmPassword(service, signedInAccount(service, call).account, newPassword),
       );
       // The key backup opens with the old password only; a device that holds the keys makes the next one.
       service.store.together(() => {
-        service.accounts.update(account.id, { password, keyBackup: null });
+        service.accounts.update(account.id, { password, ownerProof: null, keyBackup: null });
         forgetGuesses(service, account);
         // Whoever had begun to reset the old one may be why there is a new one.
         forgetCodes(service, account);
         forgetMoves(service, account);
         endSessions(service, ({ id, accountId }) => accountId === account.id && id !== session.id);
+        const subject =
+          'The password of your Vantro account was changed. If somebody else did it, choose "I forgot my password"';
+        tellOwner(service, account, subject);
       });
       return { ok: true };
     },

@@ -5,6 +5,7 @@ import { accountRoutes } from "./account";
 import { deletionRoutes } from "./deletion";
 import { deviceRoutes } from "./devices";
 import { emailChangeRoutes } from "./email-change";
+import { freshStartRoutes } from "./fresh-start";
 import { keyBackupRoutes } from "./key-backup";
 import { pairingRoutes } from "./pairing";
 import { passkeyRoutes } from "./passkeys";
@@ -26,6 +27,7 @@ export const accountArea: Area = {
     emailChangeRoutes,
     deletionRoutes,
     keyBackupRoutes,
+    freshStartRoutes,
     deviceRoutes,
     pairingRoutes,
   ],

@@ -7,6 +7,7 @@ import { appointedAccounts } from "./appointments";
 import { forgetEmailChanges } from "./email-change";
 import { accountEndOf, rememberEnd } from "./ended-accounts";
 import * as field from "./fields";
+import { forgetFreshStart } from "./fresh-start";
 import { forgetCodes } from "./one-time-codes";
 import { forgetPairings } from "./pairing";
 import { forgetPasskeys } from "./passkeys";
@@ -54,6 +55,7 @@ const TRACES = [
   forgetEmailChanges,
   forgetPasskeys,
   forgetPairings,
+  forgetFreshStart,
   forgetSocialSignIns,
 ] as const;
 

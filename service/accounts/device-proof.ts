@@ -7,6 +7,8 @@ import type { DeviceRecord } from "./records";
 
 const LIFETIME_MS = 5 * 60_000;
 
+export type DeviceKeys = Pick<DeviceRecord, "signingKey" | "encryptionKey" | "certificate">;
+
 export interface DeviceProof {
   deviceId: string;
   nonce: string;
@@ -36,6 +38,13 @@ export class Challenges {
   }
 }
 
+/** The identity key must have signed exactly these device keys. */
+export async function checkCertificate(identityKey: string, device: DeviceKeys): Promise<void> {
+  const text = SIGNING_TEXTS.deviceCert(identityKey, device.signingKey, device.encryptionKey);
+  if (await verifySignedText(identityKey, text, device.certificate)) return;
+  throw new ApiFailure(403, "invalid_certificate", "These keys weren't approved by the account.");
+}
+
 /** The device that made a login proof. Refusals are 401, which tells the client what became of its device. */
 export async function provenDevice(
   service: Pick<Service, "devices" | "challenges">,
@@ -45,7 +54,15 @@ export async function provenDevice(
   if (!device) throw new ApiFailure(401, "unknown_device", "The server doesn't know this device.");
   await service.challenges.check("login", proof.nonce, device.signingKey, proof.signature);
   // Read anew: it may have been removed while the signature was checked.
-  if (service.devices.get(device.id)?.revokedAt !== null) {
+  const known = service.devices.get(device.id);
+  if (known?.hasOldKeys) {
+    throw new ApiFailure(
+      401,
+      "keys_replaced",
+      "This account began afresh, and this device's keys are its old ones.",
+    );
+  }
+  if (known?.revokedAt !== null) {
     throw new ApiFailure(401, "device_revoked", "This device was removed from your account.");
   }
   return device;

@@ -1,13 +1,16 @@
 /** The browsers and phones that hold an account's keys: joining with a certificate, listing, removing. */
 import * as v from "valibot";
-import { SIGNING_TEXTS, verifySignedText } from "../../contract/crypto/signed-texts";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
-import { isAbandoned } from "./accounts";
+import { isAbandoned, tellOwner } from "./accounts";
+import { checkCertificate, type DeviceKeys } from "./device-proof";
 import * as field from "./fields";
-import type { DeviceRecord, SessionRecord, UserRecord } from "./records";
+import { endQuestion, forgetFreshStart, mayBeginAfresh } from "./fresh-start";
+import { forgetCodes } from "./one-time-codes";
+import { forgetPairings } from "./pairing";
+import type { AccountRecord, DeviceRecord, SessionRecord, UserRecord } from "./records";
 import { endSessions, enrollingAccount, noteDevice, signedInUser } from "./sessions";
 import { addUser } from "./users";
 
@@ -23,8 +26,6 @@ const enrolBody = v.object({
   nonce: v.string(),
   signature: field.base64,
 });
-
-type DeviceKeys = Pick<DeviceRecord, "signingKey" | "encryptionKey" | "certificate">;
 
 export function deviceRoutes(service: Service): Routes {
   service.realtime.onOnline(({ deviceId }) => noteDevice(service, deviceId));
@@ -71,13 +72,6 @@ export function deviceRoutes(service: Service): Routes {
   };
 }
 
-/** The identity key must have signed exactly these device keys. */
-export async function checkCertificate(identityKey: string, device: DeviceKeys): Promise<void> {
-  const text = SIGNING_TEXTS.deviceCert(identityKey, device.signingKey, device.encryptionKey);
-  if (await verifySignedText(identityKey, text, device.certificate)) return;
-  throw new ApiFailure(403, "invalid_certificate", "These keys weren't approved by the account.");
-}
-
 /** Runs without a pause, so that two devices can't both become the first one. */
 function enrol(
   service: Service,
@@ -95,6 +89,7 @@ function enrol(
     }
     return enrolled(service, session, known, same, "existing");
   }
+  if (identityKey === undefined) endQuestion(service, accountId);
   const user = identityKey === undefined ? known : firstIdentity(service, accountId, session, identityKey);
   if (!user) throw new ApiFailure(409, "no_identity", "This account has no encryption keys yet.");
   // A browser that never got the answer starts again with new keys, and nobody has those of its first attempt.
@@ -131,6 +126,7 @@ function firstIdentity(
   const account = service.accounts.get(accountId);
   if (!account) throw new ApiFailure(401, "unauthorized", "Sign in again to continue.");
   const known = identityOf(service, accountId);
+  if (known && mayBeginAfresh(service, session)) return beginAfresh(service, account, session, identityKey);
   if (known && !isAbandoned(service, account)) {
     throw new ApiFailure(409, "identity_exists", "This account has encryption keys already. Sign in again.");
   }
@@ -145,6 +141,35 @@ function firstIdentity(
   }
   const user = addUser(service, account.name, identityKey);
   service.accounts.update(accountId, { userId: user.id });
+  return user;
+}
+
+/** Under the same name, with its friends and communities. Whatever only the old keys open goes with them. */
+function beginAfresh(
+  service: Service,
+  account: AccountRecord,
+  session: SessionRecord,
+  identityKey: string,
+): UserRecord {
+  const userId = account.userId ?? "";
+  forgetPairings(service, account);
+  forgetCodes(service, account);
+  forgetFreshStart(service, account);
+  service.accounts.update(account.id, { keyBackup: null });
+  const now = service.now();
+  const devices = new Set(service.devices.listBy("userId", userId).map(({ id }) => id));
+  for (const id of devices) {
+    const revokedAt = service.devices.get(id)?.revokedAt ?? now;
+    service.devices.update(id, { revokedAt, hasOldKeys: true });
+  }
+  endSessions(
+    service,
+    ({ id, accountId, deviceId }) =>
+      id !== session.id && (accountId === account.id || devices.has(deviceId ?? "")),
+  );
+  const user = service.users.update(userId, { identityKey });
+  for (const area of service.areas) area.beginAfresh?.(service, userId);
+  tellOwner(service, account, "Your Vantro account began afresh. Its earlier devices were signed out");
   return user;
 }
 

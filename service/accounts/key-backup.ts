@@ -4,7 +4,7 @@ import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import * as field from "./fields";
-import { hasLiveCode, limitCodeRequests, sendCode, spendCode } from "./one-time-codes";
+import { codeOwner, hasLiveCode, sendCodeFor, spendCode } from "./one-time-codes";
 import { confirmPassword } from "./passwords";
 import { enrollingAccount, signedInAccount } from "./sessions";
 
@@ -49,18 +49,19 @@ export function keyBackupRoutes(service: Service): Routes {
     },
 
     "POST /v2/account/key-backup/unlock/start": (call) => {
-      const { account } = enrollingAccount(service, call);
-      const { id, email, keyBackup } = account;
+      const signedIn = enrollingAccount(service, call);
+      const { email, keyBackup } = signedIn.account;
       if (!keyBackup) throw noBackup();
-      limitCodeRequests(service, "unlock-keys", account);
-      const mail = { to: email, subject: "Open your Vantro messages on a new device", minutes: CODE_MINUTES };
-      return { email, expiresAt: sendCode(service, "unlock-keys", id, mail), delivery: "email" };
+      const mail = { subject: "Open your Vantro messages on a new device", minutes: CODE_MINUTES };
+      return { email, expiresAt: sendCodeFor(service, "unlock-keys", signedIn, mail), delivery: "email" };
     },
 
     "POST /v2/account/key-backup/unlock": async (call) => {
       const { code = "" } = await call.json(v.object({ code: v.optional(field.code) }));
-      const { id, keyBackup } = enrollingAccount(service, call).account;
+      const signedIn = enrollingAccount(service, call);
+      const { keyBackup } = signedIn.account;
       if (!keyBackup) throw noBackup();
+      const id = codeOwner(signedIn);
       if (!hasLiveCode(service, "unlock-keys", id)) {
         // The owner is asking, and may know that no other guess will do.
         throw new ApiFailure(

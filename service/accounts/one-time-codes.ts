@@ -8,9 +8,10 @@ import { digest, digitCode, matchesDigest } from "../secrets";
 import type { Service } from "../service";
 import { forgetMailboxCodes } from "./mailbox-codes";
 import type { AccountRecord } from "./records";
+import type { SignedInAccount } from "./sessions";
 
 /** What a code is for; a code for one purpose is worth nothing for another. */
-export type CodePurpose = "recover-account" | "unlock-keys" | "change-email";
+export type CodePurpose = "recover-account" | "unlock-keys" | "change-email" | "begin-afresh";
 
 interface CodeRecord {
   id: string;
@@ -23,21 +24,43 @@ interface CodeRecord {
 
 const TRIES = 5;
 const SENDING_LIMIT = { times: 5, withinMs: 15 * 60_000 };
+/** For all sessions of an account: six digits could be guessed by whoever opens one after the other. */
+const SESSIONS_LIMIT = { times: 200, withinMs: DAY_MS };
 /** Nobody who gives an address as their new one fills its owner's mailbox. */
 const ELSEWHERE_LIMIT = { times: 10, withinMs: DAY_MS };
 
 const table = (service: Service) => service.store.table<CodeRecord>("codes");
 const keyOf = (purpose: CodePurpose, owner: string) => `${purpose}:${owner}`;
 
-/** Requests are counted by the account that asks, so that nobody uses up those of somebody else. */
+/** Requests are counted by the account or session that asks, so that nobody uses up those of somebody else. */
 export function limitCodeRequests(
   { limits }: Service,
   purpose: CodePurpose,
-  { id, email }: AccountRecord,
+  { id, email }: Pick<AccountRecord, "id" | "email">,
   to = email,
 ): void {
   limits.attempt(`code:${purpose}:${id}`, SENDING_LIMIT);
   if (to !== email) limits.attempt(`mails of ${id} to ${to}`, ELSEWHERE_LIMIT);
+}
+
+/** Each session has its own: whoever else knows the password takes neither the code nor the tries from the owner. */
+export function codeOwner({ account, session }: SignedInAccount): string {
+  return `${session.id}:${account.id}`;
+}
+
+/** Sends a code to the account's address for a session that may be anybody's who knows the password. */
+export function sendCodeFor(
+  service: Service,
+  purpose: CodePurpose,
+  signedIn: SignedInAccount,
+  mail: { subject: string; minutes: number },
+): number {
+  const { id, email, password } = signedIn.account;
+  const owner = codeOwner(signedIn);
+  limitCodeRequests(service, purpose, { id: owner, email });
+  // A new password shuts out whoever has used them up.
+  service.limits.attempt(`codes for ${purpose} of ${id} under ${password}`, SESSIONS_LIMIT);
+  return sendCode(service, purpose, owner, { ...mail, to: email });
 }
 
 /** Sends a new code, which replaces the owner's earlier one; gives the time at which it expires. */

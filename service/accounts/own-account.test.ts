@@ -135,8 +135,8 @@ test("what a thief has begun ends with the password or the codes that they had",
   const person = await newPerson(service, "Rhea");
   const { email, password: currentPassword } = person;
   await expectOk(request(service.origin, "POST /v2/auth/password/forgot", { email }));
-  await ask(service, person, "POST /v2/account/password", { currentPassword, newPassword });
   const reset = { email, code: mailedCode(service, email), newPassword: "it is all mine now" };
+  await ask(service, person, "POST /v2/account/password", { currentPassword, newPassword });
   expect((await request(service.origin, "POST /v2/auth/password/reset", reset)).code).toBe("invalid_code");
 });
 

@@ -7,7 +7,7 @@ import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { bareCode, newToken, readableCode } from "../secrets";
 import type { Service } from "../service";
-import { checkCertificate } from "./devices";
+import { checkCertificate } from "./device-proof";
 import * as field from "./fields";
 import type { AccountRecord } from "./records";
 import { signedInUser } from "./sessions";

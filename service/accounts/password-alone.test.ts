@@ -5,9 +5,9 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { WebSocket } from "ws";
 import { request } from "../testing/client";
-import { expectOk, newPerson, signIn } from "../testing/people";
+import { expectOk, mailedCode, newPerson, signIn } from "../testing/people";
 import { serviceForFile } from "../testing/running";
-import { newCommunity, post } from "../testing/talk";
+import { ask, newCommunity, post } from "../testing/talk";
 
 const service = await serviceForFile();
 const ada = await newPerson(service, "Ada");
@@ -37,6 +37,31 @@ test("nothing of the account, its messages or its communities can be read or rem
     if (stranger?.code === "unauthorized" && thief?.code !== "device_required") open.push(route);
   }
   expect(open).toEqual(["GET /v2/account/key-backup"]);
+});
+
+test("the owner opens her messages on a new device, however often others ask for codes and guess", async () => {
+  const sealed = { salt: "c2FsdA==", nonce: "bm9uY2U=", ciphertext: "c2VlZA==" };
+  const backup = { version: 1, iterations: 600_000, ...sealed, identityKey: ada.identityKey };
+  await ask(service, ada, "PUT /v2/account/key-backup", { password: ada.password, backup });
+  const start = "POST /v2/account/key-backup/unlock/start";
+  const unlock = "POST /v2/account/key-backup/unlock";
+  const newSession = async () => ({ token: (await expectOk(signIn(service, ada))).accessToken });
+  const own = await newSession();
+  await ask(service, own, start, {});
+  const code = mailedCode(service, ada.email);
+
+  // Six digits can be guessed in the end, so there is one for all sessions, too.
+  let sent = 1;
+  for (let session = 0; session < 45; session++) {
+    const { token } = await newSession();
+    for (let count = 0; count < 6; count++) {
+      const { status } = await request(service.origin, start, {}, token);
+      if (status === 200) sent++;
+      await request(service.origin, unlock, { code: "no code" }, token);
+    }
+  }
+  expect(sent).toBe(200);
+  expect(await ask(service, own, unlock, { code })).toEqual(backup);
 });
 
 test("nothing is written or heard", async () => {

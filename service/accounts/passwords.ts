@@ -1,37 +1,25 @@
-import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from "node:crypto";
-import { promisify } from "node:util";
+import { randomBytes, timingSafeEqual } from "node:crypto";
 import { validatePassword } from "../../contract/accounts/account-rules";
-import { DAY_MS } from "../../contract/time/durations";
 import { ApiFailure } from "../failure";
+import type { Limit } from "../limits";
 import type { Service } from "../service";
 import { accountByEmail, isUnchanged } from "./accounts";
+import { deriveKey, KEY_LENGTH } from "./hashing";
+import { isOwnerProof } from "./owner-proof";
 import type { AccountRecord, DeviceRecord } from "./records";
 
-const KEY_LENGTH = 32;
 export const PASSWORD_COST = 2 ** 15;
 const PASSWORD_LIMIT = { times: 10, withinMs: 15 * 60_000 };
 const SIGN_IN_LIMIT = { times: 10, withinMs: 10 * 60_000 };
-/** For the first sign-in of whoever had to get past strangers, who mustn't be faster than she is at typing her password. */
-const EXPECTED_LIMIT = { times: 1000, withinMs: 10 * 60_000 };
-
-/** Whether anybody has tried to sign in of late. */
-const TRIED = { times: 1, withinMs: DAY_MS };
-
-/** Since when they are expected, by their addresses. A restart forgets them, as it forgets the guesses. */
-const expectedByService = new WeakMap<Service, Map<string, number>>();
-
-function expectedOf(service: Service): Map<string, number> {
-  const expected = expectedByService.get(service) ?? new Map<string, number>();
-  expectedByService.set(service, expected);
-  return expected;
-}
-
-const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 
 /** The hash names its cost, so that it can be checked whatever a later start of the service takes. */
-export async function hashPassword({ passwordCost }: Service, password: string): Promise<string> {
+export async function hashPassword(
+  { passwordCost }: Service,
+  password: string,
+  owner: string | null = null,
+): Promise<string> {
   const salt = randomBytes(16);
-  const key = await derive(password, salt, KEY_LENGTH, scryptOptions(passwordCost));
+  const key = await deriveKey(password, salt, passwordCost, owner);
   return `${salt.toString("base64")}:${key.toString("base64")}:${passwordCost}`;
 }
 
@@ -40,10 +28,10 @@ export async function passwordMatches(
   { passwordCost }: Service,
   password: string,
   hash: string | null | undefined,
+  owner: string | null = null,
 ): Promise<boolean> {
   const [salt = "", key = "", cost = passwordCost] = (hash ?? "").split(":");
-  const options = scryptOptions(Number(cost));
-  const derived = await derive(password, Buffer.from(salt, "base64"), KEY_LENGTH, options);
+  const derived = await deriveKey(password, Buffer.from(salt, "base64"), Number(cost), owner);
   const expected = Buffer.from(key, "base64");
   return expected.length === KEY_LENGTH && timingSafeEqual(derived, expected);
 }
@@ -56,52 +44,80 @@ export async function accountWith(
   service: Service,
   email: string,
   password: string,
+  owner: string | null = null,
 ): Promise<AccountRecord | undefined> {
   const [first, ...others] = service.accounts.listBy("email", email);
-  if (await passwordMatches(service, password, first?.password)) return first;
+  if (await passwordMatches(service, password, first?.password, owner)) return first;
   for (const account of others)
     if (await passwordMatches(service, password, account.password)) return account;
   return undefined;
 }
 
-function scryptOptions(cost: number): ScryptOptions {
-  return { N: cost, r: 8, p: 1, maxmem: 64 * 1024 * 1024 };
+interface SignIn {
+  email: string;
+  password: string;
+  device: DeviceRecord | null;
+  ownerProof: string | undefined;
 }
 
 /**
- * Counts a try to sign in. What it gives is to be called when the password was right. Each of the account's devices, which
- * has shown its key, has its own tries: anybody can use up those of an address.
+ * The account that somebody signs in to, and where they were counted: whoever has shown that it is theirs has tries of
+ * their own, because anybody can use up those of an address.
  */
-export function attemptSignIn(service: Service, email: string, device: DeviceRecord | null): () => void {
-  const { limits } = service;
-  const account = accountByEmail(service, email);
-  const isOwn = device !== null && device.userId === account?.userId;
-  const limit = isOwn ? deviceLimit(device) : signInLimit(email);
-  if (account) limits.count(triedLimit(email), TRIED);
-  const expected = expectedOf(service);
-  const isExpected = Math.abs(service.now() - (expected.get(email) ?? 0)) < EXPECTED_LIMIT.withinMs;
-  limits.attempt(limit, isExpected ? EXPECTED_LIMIT : SIGN_IN_LIMIT);
-  return () => {
-    limits.forgive(limit);
-    expected.delete(email);
-  };
+export async function accountToOpen(
+  service: Service,
+  { email, password, device, ownerProof }: SignIn,
+): Promise<{ account: AccountRecord; countedAt: string | null }> {
+  const known = accountByEmail(service, email);
+  const countedAt = known ? ownPlace(service, known, device, ownerProof) : null;
+  const owner = countedAt && known ? known.id : null;
+  const account = await guess(
+    service,
+    countedAt ? ownSignIns(countedAt) : signInsOf(email),
+    SIGN_IN_LIMIT,
+    () => accountWith(service, email, password, owner),
+  );
+  if (account) return { account, countedAt };
+  throw new ApiFailure(401, "invalid_credentials", "That email and password don't match.");
 }
 
-/** Whoever has just shown that the account is theirs isn't held up by the guesses of before, nor by those that follow. */
+function ownPlace(
+  service: Service,
+  account: AccountRecord,
+  device: DeviceRecord | null,
+  ownerProof: string | undefined,
+): string | null {
+  if (device && device.userId === account.userId) return device.id;
+  // The same for every proof: a new one brings no new tries.
+  return isOwnerProof(service, account, ownerProof) ? account.id : null;
+}
+
+/** Only a wrong guess stays counted: neither a right one, nor one that nobody had the time to check. */
+async function guess<T>({ limits }: Service, key: string, limit: Limit, check: () => Promise<T>): Promise<T> {
+  limits.attempt(key, limit);
+  let isWrong = false;
+  try {
+    const found = await check();
+    isWrong = !found;
+    return found;
+  } finally {
+    if (!isWrong) limits.forgive(key);
+  }
+}
+
+/** Whoever has just shown that the account is theirs isn't held up by the guesses of before. */
 export function forgetGuesses(service: Service, { id, email, userId }: AccountRecord): void {
-  const { limits, store } = service;
   const devices = service.devices.listBy("userId", userId ?? "");
-  store.afterwards(() => {
-    if (limits.count(triedLimit(email), TRIED) > 0) expectedOf(service).set(email, service.now());
-    const known = [triedLimit(email), signInLimit(email), ownLimit(id), ...devices.map(deviceLimit)];
-    for (const limit of known) limits.forget(limit);
+  const places = [id, ...devices.map((device) => device.id)];
+  service.store.afterwards(() => {
+    const known = [signInsOf(email), passwordsOf(id), ...places.map(ownSignIns)];
+    for (const key of known) service.limits.forget(key);
   });
 }
 
-const signInLimit = (email: string) => `sign-in:${email}`;
-const triedLimit = (email: string) => `tried sign-in:${email}`;
-const deviceLimit = ({ id }: DeviceRecord) => `sign-in on ${id}`;
-const ownLimit = (accountId: string) => `password:${accountId}`;
+const signInsOf = (email: string) => `sign-in:${email}`;
+const ownSignIns = (place: string) => `sign-in on ${place}`;
+const passwordsOf = (accountId: string) => `password:${accountId}`;
 
 /** Lets a signed-in person go on only when they know the account's password. */
 export async function confirmPassword(
@@ -109,17 +125,21 @@ export async function confirmPassword(
   account: AccountRecord,
   password: string,
 ): Promise<void> {
-  const limit = ownLimit(account.id);
-  service.limits.attempt(limit, PASSWORD_LIMIT);
-  if (!(await passwordMatches(service, password, account.password)) || !isUnchanged(service, account)) {
-    const message =
-      account.password === null
-        ? "This account has no password yet. Sign out and choose Forgot password to set one."
-        : "That password isn't right.";
-    // Not 401: the session is fine, and the client would only renew it.
-    throw new ApiFailure(403, "invalid_credentials", message);
-  }
-  service.limits.forgive(limit);
+  const isRight = await guess(
+    service,
+    passwordsOf(account.id),
+    PASSWORD_LIMIT,
+    async () =>
+      (await passwordMatches(service, password, account.password, account.id)) &&
+      isUnchanged(service, account),
+  );
+  if (isRight) return;
+  const message =
+    account.password === null
+      ? "This account has no password yet. Sign out and choose Forgot password to set one."
+      : "That password isn't right.";
+  // Not 401: the session is fine, and the client would only renew it.
+  throw new ApiFailure(403, "invalid_credentials", message);
 }
 
 export function checkNewPassword(password: string, email: string): void {

@@ -13,6 +13,8 @@ export interface AccountRecord {
   name: string;
   /** None for accounts that sign in through a provider only. */
   password: string | null;
+  /** See `owner-proof.ts`. */
+  ownerProof?: { digest: string; expiresAt: number } | null;
   createdAt: number;
   userId: string | null;
   selectedWorkspaceId: string | null;
@@ -60,6 +62,8 @@ export interface UserRecord {
   displayName: string;
   avatarColor: number;
   identityKey: string;
+  /** The account began afresh with these keys: what stands up to then in the order was said before, and stays closed. */
+  keysSince?: number;
   createdAt: number;
   /** A program speaks as this user, and nobody signs in as them. */
   isBot?: true;
@@ -75,6 +79,8 @@ export interface DeviceRecord {
   createdAt: number;
   lastSeenAt: number | null;
   revokedAt: number | null;
+  /** It went with the account's earlier keys. */
+  hasOldKeys?: true;
 }
 
 export interface SessionRecord {
@@ -92,6 +98,8 @@ export interface SessionRecord {
   refreshTokenExpiresAt: number;
   /** What these tokens were traded for. It stays good until one of them is used: their answer may have been lost. */
   earlierRefreshToken: string | null;
+  /** Until then it may replace the account's keys. */
+  mayBeginAfreshUntil?: number;
 }
 
 export interface PasskeyRecord {

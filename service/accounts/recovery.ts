@@ -6,12 +6,14 @@ import { bareCode, digest, inGroups, newToken, readableCode } from "../secrets";
 import type { Service } from "../service";
 import { accountByEmail, checkFree, moveAccount, tellOwner } from "./accounts";
 import * as field from "./fields";
-import { resetCode, sendResetCode, spendResetCode } from "./mailbox-codes";
+import { afterAnswer, resetCode, sendResetCode, spendResetCode } from "./mailbox-codes";
 import { limitCodeRequests, sendCode, spendCode, wasSpent, wrongCode } from "./one-time-codes";
+import { newOwnerProof } from "./owner-proof";
 import { checkNewPassword, confirmPassword, forgetGuesses, hashPassword, passwordMatches } from "./passwords";
 import type { AccountRecord } from "./records";
 import { confirmAddress } from "./registration";
 import { endSessions, signedInAccount } from "./sessions";
+import { forgetNewTwoStep } from "./two-step";
 
 const RECOVERY_CODES = 10;
 const CONFIRM_MINUTES = 30;
@@ -40,31 +42,36 @@ export function recoveryRoutes(service: Service): Routes {
   return {
     "POST /v2/auth/password/forgot": async (call) => {
       const { email } = await call.json(v.object({ email: field.email }));
-      if (accountByEmail(service, email)) sendResetCode(service, email);
+      afterAnswer(service, () => {
+        if (accountByEmail(service, email)) sendResetCode(service, email);
+      });
       return { ok: true };
     },
 
     "POST /v2/auth/password/reset": async (call) => {
       const { email, code, newPassword } = await call.json(resetBody);
       checkNewPassword(newPassword, email);
-      const password = await hashPassword(service, newPassword);
       const before = accountByEmail(service, email);
-      const isSame = await passwordMatches(service, newPassword, before?.password);
+      // Strangers needn't make the service work for a guess.
+      if (!before || !resetCode(service, email, code)) throw wrongCode();
+      const password = await hashPassword(service, newPassword, before.id);
+      const isSame = await passwordMatches(service, newPassword, before.password, before.id);
       const account = accountByEmail(service, email);
       const reset = resetCode(service, email, code);
+      if (!account || !reset) throw wrongCode();
       // The first answer may have been lost.
-      if (reset?.spent && isSame) return { ok: true };
-      if (!account || !reset || reset.spent) throw wrongCode();
+      if (reset.spent && isSame) return { ok: true, ownerProof: newOwnerProof(service, account.id) };
+      if (reset.spent) throw wrongCode();
       // Strangers may have kept out somebody who knows it, and the key backup still opens with it.
-      const keepsBackup = isSame && account.password === before?.password;
-      service.store.together(() => {
+      const keepsBackup = isSame && account.password === before.password;
+      const ownerProof = service.store.together(() => {
         spendResetCode(service, reset);
         // The code reached the address, which is all that confirming it would have shown.
         confirmAddress(service, account);
-        replaceForgottenPassword(service, account.id, { password }, keepsBackup);
         forgetMoves(service, account);
+        return replaceForgottenPassword(service, account.id, { password }, keepsBackup);
       });
-      return { ok: true };
+      return { ok: true, ownerProof };
     },
 
     "POST /v2/auth/recover/start": async (call) => {
@@ -106,18 +113,20 @@ export function recoveryRoutes(service: Service): Routes {
       const move = moves.get(digest(ticket));
       if (!move) throw expired();
       checkNewPassword(newPassword, move.newEmail);
-      const password = await hashPassword(service, newPassword);
+      const password = await hashPassword(service, newPassword, move.accountId);
       const account = service.accounts.get(move.accountId);
       if (!account) throw expired();
       const answer = { email: move.newEmail, remainingCodes: account.recoveryCodes?.codes.length ?? 0 };
       const wasMoved = wasSpent(service, "recover-account", move.id, code);
-      if (wasMoved && (await passwordMatches(service, newPassword, account.password))) return answer;
+      if (wasMoved && (await passwordMatches(service, newPassword, account.password, account.id))) {
+        return { ...answer, ownerProof: newOwnerProof(service, account.id) };
+      }
       checkFree(service, move.newEmail);
-      spendCode(service, "recover-account", move.id, code, () => {
+      const ownerProof = spendCode(service, "recover-account", move.id, code, () => {
         moveAccount(service, account, move.newEmail);
-        replaceForgottenPassword(service, account.id, { password });
+        return replaceForgottenPassword(service, account.id, { password });
       });
-      return answer;
+      return { ...answer, ownerProof };
     },
 
     "GET /v2/account/recovery-codes": (call) => {
@@ -161,18 +170,23 @@ function keepRecoveryCodes(
   });
 }
 
-/** The key backup is locked with the old password, and goes with it where nobody knows that any more. */
+/**
+ * Gives the proof with which its owner signs in. The key backup is locked with the old password, and goes with it where
+ * nobody knows that any more.
+ */
 function replaceForgottenPassword(
   service: Service,
   accountId: string,
   change: { password: string },
   keepsBackup = false,
-): void {
-  service.store.together(() => {
+): string {
+  return service.store.together(() => {
     const lost = keepsBackup ? {} : { keyBackup: null };
     const account = service.accounts.update(accountId, { ...change, ...lost });
     endSessions(service, (session) => session.accountId === accountId);
     forgetGuesses(service, account);
+    forgetNewTwoStep(service, account);
+    return newOwnerProof(service, accountId);
   });
 }
 

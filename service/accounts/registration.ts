@@ -6,8 +6,9 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { accountByEmail, addAccount, isTaken, isUnchanged } from "./accounts";
 import * as field from "./fields";
-import { isVerifiedBy, sendVerification } from "./mailbox-codes";
+import { afterAnswer, isVerifiedBy, leaveTrace, sendVerification } from "./mailbox-codes";
 import { wrongCode } from "./one-time-codes";
+import { newOwnerProof } from "./owner-proof";
 import { accountWith, checkNewPassword, forgetGuesses, hashPassword } from "./passwords";
 import type { AccountRecord } from "./records";
 
@@ -32,6 +33,7 @@ export function registrationRoutes(service: Service): Routes {
       const known = await accountWith(service, email, password);
       if (isTaken(service, email)) {
         // Only the address's owner may learn that it has an account, so the answer is the same as for a new one.
+        leaveTrace(service);
         sendReminder(service, email);
         return { ok: true };
       }
@@ -56,14 +58,19 @@ export function registrationRoutes(service: Service): Routes {
       const account = known && isUnchanged(service, known) ? service.accounts.get(known.id) : undefined;
       // The same answer for a wrong password: it must not tell who has guessed one of the two.
       if (!account || !isVerifiedBy(service, account, code)) throw wrongCode();
-      confirmAddress(service, account);
-      return { verified: true };
+      const ownerProof = service.store.together(() => {
+        confirmAddress(service, account);
+        return newOwnerProof(service, account.id);
+      });
+      return { verified: true, ownerProof };
     },
 
     "POST /v2/auth/email/resend": async (call) => {
       const { email } = await call.json(resendBody);
-      if (isTaken(service, email)) sendReminder(service, email);
-      else if (accountByEmail(service, email)) sendVerification(service, email);
+      afterAnswer(service, () => {
+        if (isTaken(service, email)) sendReminder(service, email);
+        else if (accountByEmail(service, email)) sendVerification(service, email);
+      });
       return { ok: true };
     },
   };

@@ -38,7 +38,7 @@ test("an account signs in only once its address is confirmed", async () => {
 
   await expectOk(post("/v2/auth/email/resend", { email: ida.email }));
   const verified = await post("/v2/auth/email/verify", { ...ida, code: mailedCode(service, ida.email) });
-  expect(verified.body).toEqual({ verified: true });
+  expect(verified.body).toMatchObject({ verified: true });
   const grant = await expectOk(signIn(service, { ...ida, email: " IDA@Example.test " }));
   expect(grant.account).toMatchObject({ email: ida.email, name: "Ida", identity: null });
   expect(grant.session.deviceId).toBeNull();
@@ -51,7 +51,7 @@ test("a confirmation whose answer was lost can be repeated, and asking for anoth
   const code = mailedCode(service, ina.email);
   service.trouble({ kind: "cut", path: "/v2/auth/email/verify" });
   await expect(confirm()).rejects.toThrow();
-  expect((await confirm()).body).toEqual({ verified: true });
+  expect((await confirm()).body).toMatchObject({ verified: true });
 
   await expectOk(post("/v2/auth/email/resend", { email: ina.email }));
   expect(service.mails.at(-1)).toMatchObject({ to: ina.email, code: null });

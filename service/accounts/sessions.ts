@@ -27,6 +27,8 @@ const BEFORE_A_DEVICE: ReadonlySet<string> = new Set([
   "GET /v2/account/key-backup",
   "POST /v2/account/key-backup/unlock/start",
   "POST /v2/account/key-backup/unlock",
+  "POST /v2/account/fresh-start/code",
+  "POST /v2/account/fresh-start",
   "POST /v2/account/devices",
   "POST /v2/auth/logout",
 ]);

@@ -6,8 +6,10 @@ import type { Service } from "../service";
 import { provenDevice } from "./device-proof";
 import { refuseEnded } from "./ended-accounts";
 import * as field from "./fields";
+import { endQuestion } from "./fresh-start";
 import { mayVerify, sendVerification } from "./mailbox-codes";
-import { accountWith, attemptSignIn } from "./passwords";
+import { endOwnerProof } from "./owner-proof";
+import { accountToOpen } from "./passwords";
 import type { AccountRecord, DeviceRecord } from "./records";
 import {
   endSessions,
@@ -23,6 +25,7 @@ const loginBody = v.object({
   password: field.password,
   deviceName: field.deviceName,
   device: v.optional(field.deviceProof),
+  ownerProof: v.optional(v.string()),
   totpCode: v.optional(field.code),
 });
 
@@ -31,21 +34,22 @@ export function signInRoutes(service: Service): Routes {
     "POST /v1/auth/challenge": () => ({ nonce: service.challenges.issue() }),
 
     "POST /v2/auth/login": async (call) => {
-      const { email, password, deviceName, device: proof, totpCode } = await call.json(loginBody);
+      const { email, password, deviceName, device: proof, ownerProof, totpCode } = await call.json(loginBody);
       if (proof) refuseEnded(service, proof.deviceId);
       const device = proof ? await provenDevice(service, proof) : null;
-      const forgive = attemptSignIn(service, email, device);
-      const account = await accountWith(service, email, password);
-      if (!account) throw new ApiFailure(401, "invalid_credentials", "That email and password don't match.");
-      forgive();
+      const signIn = { email, password, device, ownerProof };
+      const { account, countedAt } = await accountToOpen(service, signIn);
       if (!account.verified) {
         if (!mayVerify(service, account)) sendVerification(service, email);
         throw new ApiFailure(403, "email_unverified", "Confirm your email address first.");
       }
       const deviceId = ownDevice(account, device);
-      return afterSecondStep(service, account.id, { code: totpCode, deviceId }, () =>
-        openAccountSession(service, account, deviceId, deviceName),
-      );
+      return afterSecondStep(service, account.id, { code: totpCode, countedAt }, () => {
+        const grant = openAccountSession(service, account, deviceId, deviceName);
+        endOwnerProof(service, account.id, ownerProof);
+        if (deviceId !== null) endQuestion(service, account.id);
+        return grant;
+      });
     },
 
     "POST /v2/auth/refresh": async (call) => {

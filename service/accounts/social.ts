@@ -12,6 +12,7 @@ import { addAccount, isTaken, tellOwner } from "./accounts";
 import { provenDevice } from "./device-proof";
 import { refuseEnded } from "./ended-accounts";
 import * as field from "./fields";
+import { endQuestion } from "./fresh-start";
 import { confirmPassword } from "./passwords";
 import type { AccountRecord, Provider, ProviderIdentity } from "./records";
 import { checkInvitation } from "./registration";
@@ -95,7 +96,7 @@ export function socialRoutes(service: Service): Routes {
       const signedIn = signedInAccount(service, call);
       await confirmOwner(service, signedIn, password);
       const { id } = signedIn.account;
-      const step = { code: totpCode, deviceId: signedIn.session.deviceId };
+      const step = { code: totpCode, countedAt: signedIn.session.deviceId };
       return service.store.together(() => afterSecondStep(service, id, step, () => begin(id)));
     },
 
@@ -142,7 +143,8 @@ export function socialRoutes(service: Service): Routes {
         // Somebody else may have used the receipt while the device was checked.
         signIns.remove(waiting(signIn.id).id);
         const account = known ?? joinWithProvider(service, provider, person, body.inviteCode);
-        return afterSecondStep(service, account.id, { code: body.totpCode, deviceId }, () => {
+        return afterSecondStep(service, account.id, { code: body.totpCode, countedAt: deviceId }, () => {
+          if (deviceId !== null) endQuestion(service, account.id);
           return { grant: openAccountSession(service, account, deviceId, body.deviceName) };
         });
       });
@@ -173,7 +175,7 @@ export function socialRoutes(service: Service): Routes {
         service.accounts.update(account.id, { identities });
         endSessions(service, ({ id, accountId }) => accountId === account.id && id !== session.id);
       };
-      const step = { code: proof.totpCode, deviceId: session.deviceId };
+      const step = { code: proof.totpCode, countedAt: session.deviceId };
       service.store.together(() => afterSecondStep(service, account.id, step, disconnect));
       return { ok: true };
     },

@@ -1,8 +1,12 @@
 /** Whoever knows nothing of a person but the address, and never stops trying. */
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { DAY_MS } from "../../contract/time/durations";
+import { Store } from "../store/store";
+import { Syncing } from "../store/syncing";
 import { type Reply, request } from "../testing/client";
-import { expectOk, mailedCode, newPerson, type Person, proof, signIn } from "../testing/people";
+import { expectOk, mailedCode, newPerson, type Person, passTime, proof, signIn } from "../testing/people";
 import { serviceForFile } from "../testing/running";
+import { totpCode } from "./two-step";
 
 const MINUTE = 60_000;
 const service = await serviceForFile();
@@ -30,10 +34,10 @@ async function besiege(email: string): Promise<void> {
 }
 
 async function reset(email: string, code: string, newPassword: string): Promise<Reply> {
-  await expectOk(post("/v2/auth/password/reset", { email, code, newPassword }));
+  const { ownerProof } = await expectOk(post("/v2/auth/password/reset", { email, code, newPassword }));
   // Nobody types a password before the next guesses come.
   await besiege(email);
-  return signIn(service, { name: "Hers", email, password: newPassword });
+  return signIn(service, { name: "Hers", email, password: newPassword }, { ownerProof });
 }
 
 const ROADS: readonly [
@@ -65,9 +69,9 @@ const ROADS: readonly [
       const { ticket } = await expectOk(post("/v2/auth/recover/start", { email, code: recovery, newEmail }));
       await besiege(newEmail);
       const code = mailsTo(newEmail).find(({ subject }) => subject.includes("new address"))?.code;
-      await expectOk(post("/v2/auth/recover/complete", { ticket, code, newPassword }));
+      const { ownerProof } = await expectOk(post("/v2/auth/recover/complete", { ticket, code, newPassword }));
       await besiege(newEmail);
-      return signIn(service, { name, email: newEmail, password: newPassword });
+      return signIn(service, { name, email: newEmail, password: newPassword }, { ownerProof });
     },
   ],
 ];
@@ -87,14 +91,101 @@ test.each(ROADS)("%s, whatever strangers try", async (title, comeIn) => {
   expect((await comeIn(person, earlier)).status).toBe(200);
 });
 
+test("Tess comes in with a reset and her authenticator, whoever else knows the password", async () => {
+  const tess = await newPerson(service, "Tess");
+  const { email, password, token } = tess;
+  const { secret } = await expectOk(post("/v2/account/totp/setup", { password }, token));
+  await expectOk(post("/v2/account/totp/enable", { code: totpCode(secret, service.now()) }, token));
+  await service.pass(15 * DAY_MS);
+  const newPassword = "a brand new secret";
+  await expectOk(post("/v2/auth/password/forgot", { email }));
+  for (let count = 0; count < 11; count++) await signIn(service, tess, { totpCode: "000000" });
+  const body = { email, code: mailedCode(service, email), newPassword };
+  const { ownerProof } = await expectOk(post("/v2/auth/password/reset", body));
+  const comeIn = (more: object) =>
+    signIn(service, { ...tess, password: newPassword }, { ownerProof, ...more });
+  await besiege(email);
+  expect((await comeIn({})).code).toBe("totp_required");
+  await besiege(email);
+  const code = totpCode(secret, service.now());
+  expect((await comeIn({ totpCode: code })).status).toBe(200);
+  // The proof brings no more guesses than others have, and a new one brings no new ones.
+  const guesses: (string | null)[] = [];
+  for (let count = 0; count < 12; count++) {
+    const again = await expectOk(post("/v2/auth/password/reset", body));
+    guesses.push((await comeIn({ ownerProof: again.ownerProof, totpCode: "000000" })).code);
+  }
+  expect(guesses.filter((refusal) => refusal === "totp_invalid")).toHaveLength(10);
+});
+
+test("a new password brings strangers no more guesses than they always have", async () => {
+  const [owner, other] = [await newPerson(service, "Olga"), await newPerson(service, "Oskar")];
+  const { email, password: currentPassword, token } = owner;
+  const newPassword = "a brand new secret";
+  const resetOf = async (person: Person) => {
+    await expectOk(post("/v2/auth/password/forgot", person));
+    const code = mailedCode(service, person.email);
+    return expectOk(post("/v2/auth/password/reset", { email: person.email, code, newPassword }));
+  };
+  const { ownerProof: foreign } = await resetOf(other);
+  const roads: [string, () => Promise<unknown>][] = [
+    ["changed", () => expectOk(post("/v2/account/password", { currentPassword, newPassword }, token))],
+    ["reset", () => resetOf(owner)],
+  ];
+  for (const [road, renew] of roads) {
+    await besiege(email);
+    await renew();
+    const statuses: number[] = [];
+    for (const ownerProof of [undefined, "made up", foreign]) {
+      const guess = { ...owner, password: "a stranger's guess" };
+      for (let count = 0; count < 15; count++)
+        statuses.push((await signIn(service, guess, { ownerProof })).status);
+    }
+    expect([road, statuses.filter((status) => status === 401).length]).toEqual([road, 10]);
+  }
+});
+
+test("how long the disk takes doesn't tell strangers which addresses have an account", async () => {
+  const { email: known } = await newPerson(service, "Kim");
+  const [unconfirmed, password] = ["unconfirmed@example.test", "a stranger's own one"];
+  await expectOk(post("/v2/auth/register", { name: "X", email: unconfirmed, password }));
+  await passTime(service, 0, mallory);
+  const changes = vi.spyOn(Syncing.prototype, "noteChange");
+  const { kept } = Store.prototype;
+  const waits = vi.spyOn(Store.prototype, "kept").mockImplementation(function (this: Store) {
+    changesBefore = changes.mock.calls.length;
+    return kept.call(this);
+  });
+  let changesBefore = 0;
+  /** Whether the answer waits for a change, and whether the next one does. */
+  const changesBy = async (path: string, body: object, token?: string) => {
+    changes.mockClear();
+    await expectOk(post(path, body, token));
+    return [changesBefore > 0, changes.mock.calls.length > changesBefore];
+  };
+  for (const email of [known, unconfirmed, "nobody.at.all@example.test"]) {
+    expect(await changesBy("/v2/auth/password/forgot", { email })).toEqual([false, true]);
+    expect(await changesBy("/v2/auth/email/resend", { email })).toEqual([false, true]);
+    expect(await changesBy("/v2/auth/register", { name: "X", email, password })).toEqual([true, false]);
+    const move = { password: mallory.password, newEmail: email };
+    expect(await changesBy("/v2/account/email", move, mallory.token)).toEqual([true, false]);
+  }
+  changes.mockRestore();
+  waits.mockRestore();
+});
+
 test("an address can be registered by its owner, whoever else does so all the time", async () => {
   const vera = { name: "Vera", email: "vera@example.test", password: "Vera likes long walks" };
   await expectOk(post("/v2/auth/register", vera));
   const digits = mailedCode(service, vera.email);
   await besiege(vera.email);
-  await expectOk(post("/v2/auth/email/verify", { ...vera, code: digits }));
+  const { ownerProof } = await expectOk(post("/v2/auth/email/verify", { ...vera, code: digits }));
   await besiege(vera.email);
-  expect((await signIn(service, vera)).status).toBe(200);
+  expect((await signIn(service, vera, { ownerProof })).status).toBe(200);
+  // The answer may have been lost.
+  expect((await signIn(service, vera, { ownerProof })).status).toBe(200);
+  await service.pass(2 * MINUTE);
+  expect((await signIn(service, vera, { ownerProof })).code).toBe("rate_limited");
 
   const late = { ...vera, email: "late@example.test" };
   await besiege(late.email);

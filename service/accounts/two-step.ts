@@ -1,6 +1,7 @@
 /** Time-based codes from an authenticator app (RFC 6238) as a second step after the password. */
 import { createHmac, randomBytes } from "node:crypto";
 import * as v from "valibot";
+import { DAY_MS } from "../../contract/time/durations";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { bareCode, digest, readableCode } from "../secrets";
@@ -8,7 +9,8 @@ import type { Service } from "../service";
 import { tellOwner } from "./accounts";
 import * as field from "./fields";
 import { confirmPassword } from "./passwords";
-import type { TwoStepRecord } from "./records";
+import { reachedTime } from "./reached-time";
+import type { AccountRecord, TwoStepRecord } from "./records";
 import { signedInAccount } from "./sessions";
 
 const STEP_MS = 30_000;
@@ -16,6 +18,8 @@ const BACKUP_CODES = 10;
 const CODE_LIMIT = { times: 10, withinMs: 10 * 60_000 };
 /** So long, the code that turned it on brings new backup codes: the answer with the first ones may have been lost. */
 const REPEATED_WITHIN_MS = 10 * 60_000;
+/** So long, a forgotten password takes it along: it may be an intruder's, who has kept the owner out by it. */
+const NEW_FOR_DAYS = 14;
 
 const BASE32 = "ABCDEFGHIJKLMNOPQRSTUVWXYZ234567";
 
@@ -56,7 +60,8 @@ export function twoStepRoutes(service: Service): Routes {
         service.accounts.update(account.id, { twoStep: enabled });
       });
       if (twoStep.enabledAt === null) {
-        tellOwner(service, account, "Two-step sign-in was turned on for your Vantro account");
+        const subject = `Two-step sign-in was turned on for your Vantro account. If somebody else did it, choose "I forgot my password" within ${NEW_FOR_DAYS} days`;
+        tellOwner(service, account, subject);
       }
       return { backupCodes: backupCodes.map((text) => `${text.slice(0, 4)}-${text.slice(4)}`) };
     },
@@ -65,7 +70,7 @@ export function twoStepRoutes(service: Service): Routes {
       const { password, code } = await call.json(v.object({ password: field.password, code: field.code }));
       const { account, session } = signedInAccount(service, call);
       await confirmPassword(service, account, password);
-      afterSecondStep(service, account.id, { code, deviceId: session.deviceId }, () =>
+      afterSecondStep(service, account.id, { code, countedAt: session.deviceId }, () =>
         service.accounts.update(account.id, { twoStep: null }),
       );
       return { ok: true };
@@ -75,8 +80,8 @@ export function twoStepRoutes(service: Service): Routes {
 
 interface SecondStep {
   code: string | undefined;
-  /** The account's device on which it is typed, if it is one. */
-  deviceId: string | null;
+  /** The account's device on which it is typed, or what else has shown that the account is theirs. */
+  countedAt: string | null;
 }
 
 /**
@@ -86,14 +91,14 @@ interface SecondStep {
 export function afterSecondStep<T>(
   service: Service,
   accountId: string,
-  { code, deviceId }: SecondStep,
+  { code, countedAt }: SecondStep,
   goOn: () => T,
 ): T {
   const twoStep = service.accounts.get(accountId)?.twoStep;
   if (!twoStep || twoStep.enabledAt === null) return goOn();
   if (!code) throw new ApiFailure(403, "totp_required", "Enter the code from your authenticator app.");
   const backupCode = digest(bareCode(code));
-  const change = limited(service, accountId, deviceId, () =>
+  const change = limited(service, accountId, countedAt, () =>
     twoStep.backupCodes.includes(backupCode)
       ? { backupCodes: twoStep.backupCodes.filter((left) => left !== backupCode) }
       : { usedStep: newStepOf(service, twoStep, code) },
@@ -105,15 +110,24 @@ export function afterSecondStep<T>(
 }
 
 /**
- * Whoever guesses gets so many tries and no more, also while the owner signs in with right codes. Those on the account's
- * devices are counted apart, so that nobody elsewhere uses them up.
+ * Whoever guesses gets so many tries and no more, also while the owner signs in with right codes. Those of whoever
+ * has shown more than the password are counted apart, so that nobody else uses them up.
  */
-function limited<T>(service: Service, accountId: string, deviceId: string | null, check: () => T): T {
-  const limit = `totp:${accountId}:${deviceId}`;
+function limited<T>(service: Service, accountId: string, countedAt: string | null, check: () => T): T {
+  const limit = `totp:${accountId}:${countedAt}`;
   service.limits.attempt(limit, CODE_LIMIT);
   const checked = check();
   service.limits.forgive(limit);
   return checked;
+}
+
+/** For a new password in place of a forgotten one. Later, whoever only reads the owner's mails gets no further by that. */
+export function forgetNewTwoStep(service: Service, account: AccountRecord): void {
+  const enabledAt = account.twoStep?.enabledAt ?? null;
+  if (enabledAt === null || enabledAt <= reachedTime(service) - NEW_FOR_DAYS * DAY_MS) return;
+  service.accounts.update(account.id, { twoStep: null });
+  const subject = `Two-step sign-in is off: your Vantro account has a new password, and it was on for less than ${NEW_FOR_DAYS} days`;
+  tellOwner(service, account, subject);
 }
 
 function enablingStep(service: Service, twoStep: TwoStepRecord, code: string): number {

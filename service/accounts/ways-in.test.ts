@@ -1,5 +1,6 @@
 import { createHash, randomBytes } from "node:crypto";
 import { expect, test } from "vitest";
+import { DAY_MS } from "../../contract/time/durations";
 import { Authenticator } from "../testing/authenticator";
 import { request } from "../testing/client";
 import { expectOk, mailedCode, newPerson, type Person, proof, signIn, signUp } from "../testing/people";
@@ -136,6 +137,77 @@ test("whoever forgot their password after many wrong ones is let in with the new
   }
 });
 
+const WAYS_BACK: [string, (person: Person, recoveryCode: string) => Promise<string>][] = [
+  [
+    "a reset",
+    async ({ email }) => {
+      await expectOk(post("/v2/auth/password/forgot", { email }));
+      const reset = { email, code: mailedCode(service, email), newPassword: "a brand new secret" };
+      await expectOk(post("/v2/auth/password/reset", reset));
+      return email;
+    },
+  ],
+  [
+    "a recovery code",
+    async ({ email }, code) => {
+      const newEmail = `new.${email}`;
+      const { ticket } = await expectOk(post("/v2/auth/recover/start", { email, code, newEmail }));
+      const complete = { ticket, code: mailedCode(service, newEmail), newPassword: "a brand new secret" };
+      await expectOk(post("/v2/auth/recover/complete", complete));
+      return newEmail;
+    },
+  ],
+];
+
+test.each(WAYS_BACK)(
+  "%s gets past an intruder's second step, but not past an old one",
+  async (way, goBack) => {
+    for (const days of [13, 15]) {
+      const person = await newPerson(service, `Nora${days}${way.length}`);
+      const { email, password, token } = person;
+      const { codes } = await expectOk(post("/v2/account/recovery-codes", { password }, token));
+      const { secret } = await expectOk(post("/v2/account/totp/setup", { password }, token));
+      await expectOk(post("/v2/account/totp/enable", { code: totpCode(secret, service.now()) }, token));
+      // What to do if it wasn't her.
+      expect(service.mails.at(-1)).toMatchObject({ to: email, subject: expect.stringContaining("I forgot") });
+      await service.pass(days * DAY_MS);
+      const address = await goBack(person, codes[0]);
+      const { code } = await signIn(service, { ...person, email: address, password: "a brand new secret" });
+      const isOff = service.mails.some(({ to, subject }) => to === address && subject.includes("is off"));
+      expect([days, code, isOff]).toEqual([days, days < 14 ? null : "totp_required", days < 14]);
+    }
+  },
+);
+
+test("a second step doesn't get new again by a clock that is behind", async () => {
+  const [person, other] = [await newPerson(service, "Thea"), await newPerson(service, "Theo")];
+  const { email, password, token } = person;
+  const { secret } = await expectOk(post("/v2/account/totp/setup", { password }, token));
+  await expectOk(post("/v2/account/totp/enable", { code: totpCode(secret, service.now()) }, token));
+  await service.pass(40 * DAY_MS);
+  for (const behind of [0, 0, 30 * DAY_MS]) {
+    await service.restart();
+    await service.pass(-behind);
+    await expectOk(signIn(service, other));
+  }
+  await WAYS_BACK[0]?.[1](person, "");
+  const { code } = await signIn(service, { ...person, email, password: "a brand new secret" });
+  expect(code).toBe("totp_required");
+  await service.pass(30 * DAY_MS);
+});
+
+test("whoever hears that their password was changed comes back by a reset", async () => {
+  const person = await newPerson(service, "Pim");
+  const { email, password: currentPassword, token } = person;
+  const theft = { currentPassword, newPassword: "the thief's own one" };
+  await expectOk(post("/v2/account/password", theft, token));
+  const subject = expect.stringMatching(/password .* was changed.*I forgot my password/);
+  expect(service.mails.at(-1)).toEqual({ to: email, subject, code: null });
+  await WAYS_BACK[0]?.[1](person, "");
+  expect((await get("/v2/account", token)).status).toBe(401);
+  expect((await signIn(service, { ...person, password: "a brand new secret" })).status).toBe(200);
+});
+
 test("with a new password, the other codes that were mailed for one end", async () => {
   const { email } = await signUp(service, "Ines");
   const codes: string[] = [];
@@ -182,7 +254,7 @@ test("a recovery code moves the account to a new address", async () => {
   service.trouble({ kind: "cut", path: "/v2/auth/recover/complete" });
   await expect(post("/v2/auth/recover/complete", complete)).rejects.toThrow();
   const moved = await expectOk(post("/v2/auth/recover/complete", complete));
-  expect(moved).toEqual({ email: newEmail, remainingCodes: codes.length - 1 });
+  expect(moved).toMatchObject({ email: newEmail, remainingCodes: codes.length - 1 });
   expect((await signIn(service, person)).status).toBe(401);
   expect((await signIn(service, { ...person, email: newEmail, password: complete.newPassword })).status).toBe(
     200,

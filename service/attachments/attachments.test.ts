@@ -10,7 +10,8 @@ import { request } from "../testing/client";
 import { newPerson, type Person, passTime } from "../testing/people";
 import { editRecords } from "../testing/records";
 import { serviceForFile } from "../testing/running";
-import { ask, openDirect, say } from "../testing/talk";
+import { ask, newCommunity, openDirect, say } from "../testing/talk";
+import { type Arrived, FileDisk } from "./disk";
 
 vi.mock("./limits", () => ({ ATTACHMENT_MAX_BYTES: 5000, PART_BYTES: 1000 }));
 
@@ -34,8 +35,8 @@ async function filesOnDisk(): Promise<string[]> {
 
 const hashOf = (bytes: Buffer) => createHash("sha256").update(bytes).digest("base64");
 
-async function start(bytes: Buffer) {
-  const body = { conversationId, size: bytes.length, sha256: hashOf(bytes) };
+async function start(bytes: Buffer, into = conversationId) {
+  const body = { conversationId: into, size: bytes.length, sha256: hashOf(bytes) };
   return ask(service, ada, "POST /v1/attachments/uploads", body);
 }
 
@@ -133,11 +134,72 @@ test("a signed address takes the bytes that it was made for, and nothing for eve
   expect(await filesOnDisk()).toEqual(before);
 });
 
-async function send(bytes: Buffer): Promise<Response> {
+async function send(bytes: Buffer, into = conversationId): Promise<Response> {
   const headers = { authorization: `Bearer ${ada.token}` };
-  const address = `${service.origin}/v1/attachments?conversationId=${conversationId}`;
+  const address = `${service.origin}/v1/attachments?conversationId=${into}`;
   return fetch(address, { method: "POST", headers, body: new Uint8Array(bytes) });
 }
+
+const { receive, hashOf: readHash } = FileDisk.prototype;
+
+/** Does it just before or after the bytes of a file find their place. */
+function around(act: () => Promise<unknown>, when: "before" | "after"): void {
+  vi.spyOn(FileDisk.prototype, "receive").mockImplementationOnce(function (
+    this: FileDisk,
+    from,
+    limit,
+    work,
+  ) {
+    const keeping = (arrived: Arrived): Arrived => ({
+      ...arrived,
+      keepAs: async (...place) => {
+        if (when === "before") await act();
+        await arrived.keepAs(...place);
+        if (when === "after") await act();
+      },
+    });
+    return receive.call(this, from, limit, (arrived) => work(keeping(arrived))) as never;
+  });
+}
+
+type Upload = (channelId: string, close: () => Promise<unknown>) => Promise<{ status: number }>;
+
+test.each<[string, Upload]>([
+  [
+    "before it has its place",
+    (channelId, close) => {
+      around(close, "before");
+      return send(randomBytes(900), channelId);
+    },
+  ],
+  [
+    "once it has its place",
+    (channelId, close) => {
+      around(close, "after");
+      return send(randomBytes(900), channelId);
+    },
+  ],
+  [
+    "while its parts are read",
+    async (channelId, close) => {
+      const bytes = randomBytes(1900);
+      const { uploadId } = await start(bytes, channelId);
+      for (const n of [1, 2]) await putPart(uploadId, bytes, n);
+      vi.spyOn(FileDisk.prototype, "hashOf").mockImplementationOnce(async function (this: FileDisk, file) {
+        await close();
+        return readHash.call(this, file);
+      });
+      return complete(uploadId);
+    },
+  ],
+])("a file whose channel is deleted %s isn't there any more, and leaves nothing", async (_, upload) => {
+  const { channels } = await newCommunity(service, ada);
+  const { general: channelId = "" } = channels;
+  const before = await filesOnDisk();
+  const close = () => ask(service, ada, `DELETE /v1/conversations/${channelId}`, { confirmName: "general" });
+  expect((await upload(channelId, close)).status).toBe(404);
+  expect(await filesOnDisk()).toEqual(before);
+});
 
 test("a file stays with its message; what no message has goes", async () => {
   const bytes = randomBytes(3000);

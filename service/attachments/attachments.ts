@@ -8,7 +8,7 @@ import { newId } from "../secrets";
 import type { Service } from "../service";
 import { FileDisk } from "./disk";
 import { FileAnswer, readRange } from "./file-answer";
-import { isThere, markComplete, removeUnused, saveWithHistory, UNFINISHED_MS } from "./keeping";
+import { isThere, keepPart, markComplete, removeUnused, saveWithHistory, UNFINISHED_MS } from "./keeping";
 import { ATTACHMENT_MAX_BYTES } from "./limits";
 import { describeFile, type FileRecord, fileTables } from "./records";
 import { demandStorage } from "./storage";
@@ -22,7 +22,7 @@ export function attachmentRoutes(service: Service): Routes {
   const seenFile = (call: Call): FileRecord => {
     const { user } = signedInUser(service, call);
     const file = files.get(call.param("attachment"));
-    if (!file || !isThere(file)) throw new ApiFailure(404, "not_found", "That file is no longer available.");
+    if (!file || !isThere(file)) throw gone();
     memberAccess(service, file.conversationId, user.id);
     return file;
   };
@@ -43,7 +43,8 @@ export function attachmentRoutes(service: Service): Routes {
       };
       sender(); // strangers don't get to fill the disk first
       removeUnused(service);
-      return disk.receive(call.request, ATTACHMENT_MAX_BYTES, async ({ size, sha256, keepAs }) => {
+      return disk.receive(call.request, ATTACHMENT_MAX_BYTES, async (arrived) => {
+        const { size, sha256 } = arrived;
         if (size === 0) throw new ApiFailure(400, "empty_file", "There is nothing in that file.");
         const { userId, conversation } = sender();
         demandStorage(service, conversation, size);
@@ -59,7 +60,9 @@ export function attachmentRoutes(service: Service): Routes {
           createdAt: now,
           checkAt: now + UNFINISHED_MS,
         });
-        await keepAs(file.id, 1);
+        const isWanted = await keepPart(service, disk, arrived, file, 1);
+        sender(); // the conversation may be gone by now, and the file with it
+        if (!isWanted) throw gone();
         return describeFile(markComplete(service, file));
       });
     },
@@ -72,4 +75,8 @@ export function attachmentRoutes(service: Service): Routes {
       return { kept: true, expiresAt: null };
     },
   };
+}
+
+function gone(): ApiFailure {
+  return new ApiFailure(404, "not_found", "That file is no longer available.");
 }

@@ -1,13 +1,12 @@
 /** The bytes of files on the disk: a folder for each file, and in it its parts by their numbers. */
 import { createHash, randomUUID } from "node:crypto";
 import { createReadStream, existsSync, mkdirSync, readdirSync, rmSync } from "node:fs";
-import { mkdir, open, rename, rm } from "node:fs/promises";
+import { mkdir, open, rename, rm, writeFile } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
 import { join } from "node:path";
-import { pipeline } from "node:stream/promises";
 import { ApiFailure } from "../failure";
 import type { Service } from "../service";
-import { syncFolder } from "../store/syncing";
+import { syncFolder, syncLargeFile } from "../store/syncing";
 import type { FileRecord } from "./records";
 
 const READ_BYTES = 2 ** 20;
@@ -70,7 +69,12 @@ export class FileDisk {
       const chunks: AsyncIterable<Buffer> = request.iterator({ destroyOnReturn: false });
       // Made before anything can fail: a file that was still being made then would outlive its removal.
       const file = await open(path, "wx", 0o600);
-      await pipeline(chunks, measured, file.createWriteStream({ flush: true }));
+      try {
+        await writeFile(file, measured(chunks));
+        await syncLargeFile(file);
+      } finally {
+        await file.close();
+      }
       return await work({
         size,
         sha256: hash.digest("base64"),

@@ -1,36 +1,18 @@
-/** Answers with a file, or with the rest of it for a client whose connection broke, without ever holding it whole. */
-import type { IncomingMessage, ServerResponse } from "node:http";
-import { pipeline } from "node:stream/promises";
-import { Answer } from "../http";
+/** Answers with a file, or with the rest of it for a client whose connection broke. */
+import { StreamedAnswer } from "../streamed-answer";
 import type { FileDisk } from "./disk";
 import type { FileRecord } from "./records";
 
-export class FileAnswer extends Answer {
-  constructor(
-    private readonly disk: FileDisk,
-    private readonly file: FileRecord,
-    private readonly range: { start: number; end: number } | null,
-  ) {
-    const { size } = file;
+export class FileAnswer extends StreamedAnswer {
+  constructor(disk: FileDisk, file: FileRecord, range: { start: number; end: number } | null) {
+    const { start, end } = range ?? { start: 0, end: file.size };
     const headers = {
       "content-type": "application/octet-stream",
       "cache-control": "no-store",
       "accept-ranges": "bytes",
-      ...(range && { "content-range": `bytes ${range.start}-${range.end - 1}/${size}` }),
+      ...(range && { "content-range": `bytes ${start}-${end - 1}/${file.size}` }),
     };
-    super(range ? 206 : 200, headers, Buffer.alloc(0));
-  }
-
-  override send(request: IncomingMessage, response: ServerResponse, cut = false): void {
-    request.resume();
-    const { start, end } = this.range ?? { start: 0, end: this.file.size };
-    response.writeHead(this.status, { ...this.headers, "content-length": end - start });
-    const sentTo = cut ? start + Math.floor((end - start) / 2) : end;
-    // A reader who leaves, or a file that goes while it is read, ends the connection: the length tells that it wasn't all.
-    pipeline(this.disk.read(this.file, start, sentTo), response, { end: !cut }).then(
-      () => cut && response.destroy(),
-      () => response.destroy(),
-    );
+    super(range ? 206 : 200, headers, end - start, (size) => disk.read(file, start, start + size));
   }
 }
 

@@ -11,7 +11,7 @@ import { conversationTables } from "../conversations/tables";
 import { inPieces } from "../in-pieces";
 import type { Service } from "../service";
 import { mayRemoveFile } from "../unknown-files";
-import { ARRIVING, filesFolder } from "./disk";
+import { ARRIVING, type Arrived, type FileDisk, filesFolder } from "./disk";
 import { type FileRecord, fileTables } from "./records";
 
 /** An upload that nobody has gone on with. */
@@ -22,6 +22,25 @@ const NEVER = Number.MAX_SAFE_INTEGER;
 /** Its messages are deleted, and so it is gone for everybody. */
 const AT_ONCE = 0;
 const PIECE = 50;
+
+/** Gives whether the file is still wanted: it may just have been given up, or gone with its conversation. */
+export async function keepPart(
+  service: Service,
+  disk: FileDisk,
+  { keepAs }: Arrived,
+  { id }: FileRecord,
+  n: number,
+): Promise<boolean> {
+  const isWanted = () => fileTables(service).files.get(id) !== undefined;
+  try {
+    await keepAs(id, n);
+  } catch (error) {
+    if (isWanted()) throw error;
+  }
+  if (isWanted()) return true;
+  await disk.remove(id);
+  return false;
+}
 
 export function markComplete(service: Service, { id }: FileRecord): FileRecord {
   const { files, partsOf } = fileTables(service);

@@ -73,6 +73,11 @@ export function countOpenTickets(service: Pick<Service, "store">, { org, userId 
     .length;
 }
 
+/** Whether a channel is a ticket of this person's, open or closed. */
+export function hasOpened(service: Pick<Service, "store">, channelId: string, userId: string): boolean {
+  return ticketTables(service).tickets.get(channelId)?.openerId === userId;
+}
+
 /** Its channel has been restored. */
 export function reopenTicket(service: Pick<Service, "store">, channelId: string): void {
   const { tickets } = ticketTables(service);

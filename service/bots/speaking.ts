@@ -11,6 +11,8 @@ import type { Service } from "../service";
 type Said = Omit<MessagePayload, "type" | "mentionAll">;
 
 interface Options {
+  /** Roles that are called by the right of whoever has set it up so. */
+  calls?: readonly string[];
   id?: string;
   /** Whose words these are, or who has asked for them. */
   saidFor?: string;
@@ -24,12 +26,15 @@ export function say(
   botId: string,
   channelId: string,
   said: Said,
-  options: Options = {},
+  { calls = [], ...options }: Options = {},
 ): MessageRecord {
   const access = memberAccess(service, channelId, botId);
-  const roleMentions = said.roleMentions?.filter((id) => mayCall(service, access, id));
-  const payload = { ...said, type: "text", roleMentions };
-  checkPlace(service, access, payload);
+  const calling = (isCalled: (roleId: string) => boolean) => {
+    return { ...said, type: "text", roleMentions: said.roleMentions?.filter(isCalled) };
+  };
+  const byItself = (roleId: string) => mayCall(service, access, roleId);
+  checkPlace(service, access, calling(byItself));
+  const payload = calling((roleId) => calls.includes(roleId) || byItself(roleId));
   return postAs(service, access.conversation, botId, { ...options, payload });
 }
 

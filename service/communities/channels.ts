@@ -6,13 +6,14 @@ import { memberSubject } from "../../contract/communities/rule-subjects";
 import { signedInUser } from "../accounts/sessions";
 import { reopenTicket, ticketTables } from "../bot-records/tickets";
 import { announceConversation, announceTo } from "../conversations/announce";
-import { ConversationView, describeFor } from "../conversations/describe";
+import { ConversationView, describeFor, listsOf } from "../conversations/describe";
 import { removeConversation } from "../conversations/ending";
 import { letIn, openConversation } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import { withKeptIds } from "../kept-ids";
 import { limitOwnChanges } from "../limits";
+import { baseRev, checkBase } from "../list-revisions";
 import { answerList } from "../long-answer";
 import { visibleName } from "../names";
 import { sightsOf } from "../people/sight";
@@ -80,25 +81,31 @@ export const channelChanges = v.partial(
     archived: v.boolean(),
     /** Lets everybody in whom its rules, or those of its category, keep out. */
     closed: v.literal(false),
+    baseRev,
   }),
 );
 type ChannelChanges = v.InferOutput<typeof channelChanges>;
 
 export function channelRoutes(service: Service): Routes {
   return {
-    "GET /v1/orgs/:org/channels": (call) => {
-      const { user } = signedInUser(service, call);
-      const { org } = standingIn(service, call.param("org"), user.id);
-      const withArchived = call.url.searchParams.get("includeArchived") === "true";
-      const view = new ConversationView(service, user.id, sightsOf(service, user.id));
-      const channels = channelsIn(service, org.id)
-        .filter(({ archived }) => withArchived || !archived)
-        .flatMap((channel) => {
-          const member = membershipOf(service, channel.id, user.id);
-          return view.shows(channel, member) ? [view.describe(channel, member)] : [];
-        });
-      return { channels: channels.sort(inOrder) };
-    },
+    "GET /v1/orgs/:org/channels": (call) =>
+      answerList(service, call, "channels", function* (userId) {
+        const { org } = standingIn(service, call.param("org"), userId);
+        const withArchived = call.url.searchParams.get("includeArchived") === "true";
+        const view = new ConversationView(service, userId, sightsOf(service, userId));
+        const { categories } = orgTables(service);
+        const listed = channelsIn(service, org.id)
+          .filter(({ archived }) => withArchived || !archived)
+          .map(({ id, name, channel }) => {
+            const categoryPosition = categories.get(channel?.categoryId ?? "")?.position;
+            return { id, name, position: channel?.position, categoryPosition };
+          });
+        for (const { id } of listed.sort(inOrder)) {
+          const channel = conversationTables(service).conversations.get(id);
+          const member = membershipOf(service, id, userId);
+          yield channel && view.shows(channel, member) ? view.describe(channel, member) : null;
+        }
+      }),
 
     "POST /v1/orgs/:org/channels": async (call) => {
       const body = await call.json(newChannelBody);
@@ -128,17 +135,16 @@ export function channelRoutes(service: Service): Routes {
     },
 
     /** Who would still be in a channel if it became private. */
-    "GET /v1/conversations/:id/staying": (call) => {
-      const { user } = signedInUser(service, call);
-      const { conversation, standings } = visibleConversation(service, call.param("id"), user.id);
-      demand(standings.at(conversation), "channels.visibility", VISIBILITY);
-      const view = new ConversationView(service, user.id, sightsOf(service, user.id));
-      const members = membersIn(service, conversation.id);
-      return answerList("members", members, (member) => {
-        const stays = member.userId === user.id || staysWhenPrivate(service, conversation, member);
-        return stays ? view.person(member) : null;
-      });
-    },
+    "GET /v1/conversations/:id/staying": (call) =>
+      answerList(service, call, "members", function* (userId) {
+        const { conversation, standings } = visibleConversation(service, call.param("id"), userId);
+        demand(standings.at(conversation), "channels.visibility", VISIBILITY);
+        const view = new ConversationView(service, userId, sightsOf(service, userId));
+        for (const member of membersIn(service, conversation.id)) {
+          const stays = member.userId === userId || staysWhenPrivate(service, conversation, member);
+          yield stays ? view.person(member) : null;
+        }
+      }),
   };
 }
 
@@ -222,7 +228,7 @@ export function changeChannel(
   service: Service,
   { conversation, standings }: Omit<Access, "member">,
   userId: string,
-  { name, topic, archived, closed, ...given }: ChannelChanges,
+  { name, topic, archived, closed, baseRev, ...given }: ChannelChanges,
 ): ConversationRecord {
   const { channel, orgId } = conversation;
   const org = orgId === null ? null : standings.in(orgId)?.org;
@@ -233,10 +239,11 @@ export function changeChannel(
     demand(rights, "channels.visibility", VISIBILITY);
   }
   const { forumTags, posterRoleIds, ...plain } = given;
+  if (forumTags || posterRoleIds) checkBase(baseRev, listsOf(channel));
   const changed: ChannelSettings = {
     ...channel,
     ...plain,
-    ...(forumTags && { forumTags: withKeptIds(forumTags, channel.forumTags, "tag") }),
+    ...(forumTags && { forumTags: tagsFrom(forumTags, channel.forumTags) }),
     ...(posterRoleIds && { posterRoleIds: rolesIn(service, org, posterRoleIds) }),
     autoJoin: given.kind && given.kind !== channel.kind ? given.kind !== "PRIVATE" : channel.autoJoin,
   };
@@ -260,6 +267,19 @@ export function changeChannel(
   announceOrg(service, org.id);
   announceConversation(service, conversation.id);
   return updated;
+}
+
+type ForumTags = ChannelSettings["forumTags"];
+
+/** Posts keep the tag that was taken out and put in again under its name. */
+function tagsFrom(given: NonNullable<ChannelChanges["forumTags"]>, before: ForumTags): ForumTags {
+  const nameOf = ({ name }: { name: string }) => name.toLowerCase();
+  const out = before.filter(({ id }) => !given.some((tag) => tag.id === id));
+  const named = given.map((tag) => ({
+    ...tag,
+    id: tag.id ?? out.find((former) => nameOf(former) === nameOf(tag))?.id,
+  }));
+  return withKeptIds(named, before, "tag");
 }
 
 /** What its own rules take from everybody ends, and what its category takes is given back here. */

@@ -164,6 +164,23 @@ test("the rules of a channel hold for members, with all that the client needs to
   expect((await post(service, ada, general, "x")).body.error.message).toBe("This channel is archived");
 });
 
+test("a forum's tag that is taken out and put in again keeps its posts, and one renamed to its name gets none", async () => {
+  const { orgId } = await newCommunity(service, ada);
+  const forum = {
+    name: "help",
+    kind: "PUBLIC",
+    format: "forum",
+    forumTags: [{ name: "Bug" }, { name: "Done" }],
+  };
+  const { channel } = await ask(service, ada, `POST /v1/orgs/${orgId}/channels`, forum);
+  const [bug, done] = channel.forumTags;
+  const save = async (...forumTags: object[]) =>
+    (await ask(service, ada, `PATCH /v1/conversations/${channel.id}`, { forumTags })).conversation.forumTags;
+  expect(await save(done, { name: "bug" })).toEqual([done, { id: bug.id, name: "bug" }]);
+  const [, , another] = await save(done, { id: bug.id, name: "Fault" }, { name: "Bug" });
+  expect([bug.id, done.id]).not.toContain(another.id);
+});
+
 test("nobody hands on more than they hold, and nobody changes what somebody else has just changed", async () => {
   const community = await newCommunity(service, ada, "Otto", "Olga");
   const [otto, olga] = community.members as [Person, Person];

@@ -1,6 +1,7 @@
 /** What each member sees of their community. */
 import { describeTickets } from "../bot-records/tickets";
-import { describeGuide } from "../guides/guide-records";
+import { describeGuide, guideTable } from "../guides/guide-records";
+import { revisionOf } from "../list-revisions";
 import { describeLobbyState } from "../lobby/lobby-records";
 import { membershipOf } from "../rights/access";
 import { mustAgree, mustFinish, questionsOf, rulesOf, stepsOf } from "../rights/first-steps";
@@ -15,7 +16,7 @@ import type { Service } from "../service";
 import { seesRoles } from "./role-powers";
 
 export function describeOrg(service: Service, standing: Standing) {
-  const { org, role } = standing;
+  const { org, role, rights } = standing;
   const { id, name, description, kind, visibility, joinPolicy, tag, accent, background, rules } = org;
   const { links, inviteSlug, startChannelId, photoRev, bannerRev, guestsAllowed, guestMaxDays } = org;
   return {
@@ -42,9 +43,16 @@ export function describeOrg(service: Service, standing: Standing) {
     lobby: describeLobbyState(service, standing),
     guide: describeGuide(service, standing),
     tickets: describeTickets(service, standing),
+    listRevs: rights.has("workspace.edit") ? describeLists(service, id) : undefined,
     ...describeFirstSteps(service, standing),
     ...describeSafety(service, standing),
   };
+}
+
+/** For those who save them. */
+function describeLists(service: Service, orgId: string) {
+  const guide = revisionOf(guideTable(service).get(orgId) ?? null);
+  return { guide, joinQuestions: revisionOf(safetyOf(service, orgId).joinQuestions) };
 }
 
 function describeFirstSteps(service: Service, standing: Standing) {

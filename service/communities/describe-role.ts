@@ -1,4 +1,5 @@
 /** Roles as their editors see them. */
+import { revisionOf } from "../list-revisions";
 import { limitOf } from "../org-limits";
 import { CAPABILITY_LIST, type Capability } from "../rights/capabilities";
 import { countPeople } from "../rights/org-members";
@@ -23,7 +24,8 @@ export function describeRoles(service: Service, standing: Standing, withArchived
   const archived = orgTables(service)
     .roles.listBy("orgId", org.id)
     .filter((role) => role.archived);
-  const shown = [...activeRoles(service, org), ...(withArchived ? archived : [])];
+  const active = activeRoles(service, org);
+  const shown = [...active, ...(withArchived ? archived : [])];
   return {
     catalog: CAPABILITY_LIST,
     templates: ROLE_TEMPLATES,
@@ -34,6 +36,7 @@ export function describeRoles(service: Service, standing: Standing, withArchived
       memberCount: countPeople(service, org.id, { role: key }),
     })),
     roles: shown.map((role) => describeRole(service, standing, role)),
+    orderRev: revisionOf(active.map(({ id }) => id)),
     limits: { ...ROLE_LIMITS, activeRoles: limitOf(service, org.id, "roles.custom").limit ?? undefined },
     me: {
       base: standing.role,
@@ -61,6 +64,7 @@ export function describeEveryone(org: OrgRecord, userId: string) {
     allowed: ALLOWED_FOR_EVERYONE,
     customized: !isStandard,
     returnable: takenBy(org, userId),
+    rev: revisionOf(permissions),
     updatedAt: org.everyone?.updatedAt,
   };
 }
@@ -105,7 +109,14 @@ const ROLE_TEMPLATES: {
     name: "Moderator",
     description: "Keeps conversations friendly.",
     color: "#6FBF8E",
-    permissions: ["messages.manage", "threads.manage", "members.timeout", "members.remove", "reports.view"],
+    permissions: [
+      "messages.manage",
+      "threads.manage",
+      "members.timeout",
+      "members.remove",
+      "members.approve",
+      "reports.view",
+    ],
   },
   {
     key: "organiser",

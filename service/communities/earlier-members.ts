@@ -1,11 +1,12 @@
 /**
  * What earlier versions didn't keep of members. Why somebody was in a channel: whoever had lost the reason stayed. The log and
- * the tickets still know who was added by name; everybody else is there by their rights, or leaves. Who is a program.
- * From whom a role was taken by hand. And whom rules let into channels for longer than there was a reason.
+ * the tickets still know who was added by name; everybody else is there by their rights, or leaves. Who has accepted that
+ * somebody writes to them. Who is a program. From whom a role was taken by hand. And whom rules let into channels for longer
+ * than there was a reason.
  */
 import { memberOfSubject } from "../../contract/communities/rule-subjects";
 import { ticketTables } from "../bot-records/tickets";
-import { conversationTables } from "../conversations/tables";
+import { conversationTables, saidAt } from "../conversations/tables";
 import { channelsIn, endRules } from "../rights/org-members";
 import type { ActivityRecord, ConversationRecord, MemberRecord, OrgRecord, WayIn } from "../rights/records";
 import { orgMemberId } from "../rights/standing";
@@ -30,6 +31,9 @@ export function explainEarlierMembers(service: Service): void {
   once("joined", () => {
     for (const org of orgTables(service).orgs.filter(() => true)) markJoined(service, org);
     for (const { id } of service.users.filter(() => true)) markTalking(service, id);
+  });
+  once("accepted", () => {
+    for (const { id } of service.users.filter(() => true)) markAccepting(service, id);
   });
   once("bots", () => {
     for (const { id: userId } of service.users.filter(({ isBot }) => isBot === true))
@@ -63,6 +67,17 @@ function markTalking(service: Service, userId: string): void {
     const own = { conversationId, onlyFor: null, senderUserId: userId };
     const takesPart = role === "ADMIN" || historyOfSender.list(own, { limit: 1 }).length > 0;
     if (takesPart) members.update(id, { wayIn: "joined" });
+  }
+}
+
+/** Direct conversations change with the first word in them, and after it only by a request that is accepted. */
+function markAccepting(service: Service, userId: string): void {
+  const { conversations, history, members, placesOf } = conversationTables(service);
+  for (const { id, conversationId, wayIn } of placesOf.list({ userId, type: "DM" })) {
+    const talk = wayIn ? undefined : conversations.get(conversationId);
+    if (!talk || talk.request || talk.openedBy) continue;
+    const [first] = history.list({ conversationId, onlyFor: null }, { limit: 1 });
+    if (first && talk.updatedAt > saidAt(first)) members.update(id, { wayIn: "joined" });
   }
 }
 

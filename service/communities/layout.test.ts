@@ -33,6 +33,38 @@ test("a channel that is moved to a closed category and back is as open as before
   expect(await move(category.id, null)).toMatchObject({ closed: 1, isSeen: false });
 });
 
+test.each(["channels", "categories"])(
+  "of %s that two people sort at once, both find theirs where they put it",
+  async (kind) => {
+    const { orgId } = await newCommunity(service, ada);
+    const org = `/v1/orgs/${orgId}`;
+    const make = async (name: string): Promise<string> => {
+      const made = await ask(service, ada, `POST ${org}/${kind}`, { name, kind: "PUBLIC" });
+      return (made.channel ?? made.category).id;
+    };
+    const ids = [await make("one"), await make("two"), await make("three"), await make("four")];
+    const [one = "", two = "", three = "", four = ""] = ids;
+    const sort = (moved: string | undefined, ...order: string[]) => {
+      const channels = order.map((id, position) => ({ id, categoryId: null, from: null, position }));
+      const layout = kind === "channels" ? { channels } : { categories: order };
+      return ask(service, ada, `PUT ${org}/layout`, { ...layout, moved });
+    };
+    const names = async () => {
+      const known = (await ask(service, ada, `GET ${org}/${kind}`))[kind];
+      return known.flatMap(({ id, name }: { id: string; name: string }) => (ids.includes(id) ? [name] : []));
+    };
+    await sort(one, two, three, four, one);
+    // This one's page still shows them from one to four.
+    await sort(four, one, four, two, three);
+    expect(await names()).toEqual(["two", "three", "one", "four"]);
+    await sort(three, three, one, two, four);
+    expect(await names()).toEqual(["three", "two", "one", "four"]);
+    // Older pages don't say what was moved.
+    await sort(undefined, one, two, three, four);
+    expect(await names()).toEqual(["one", "two", "three", "four"]);
+  },
+);
+
 test("whoever sorts channels doesn't take back what somebody else has just moved or deleted", async () => {
   const { orgId } = await newCommunity(service, ada);
   const org = `/v1/orgs/${orgId}`;

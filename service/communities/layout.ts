@@ -45,6 +45,8 @@ const place = v.object({
 const layoutBody = v.object({
   categories: v.optional(v.pipe(v.array(v.string()), v.maxLength(MOST_CATEGORIES)), []),
   channels: v.optional(v.pipe(v.array(place), v.maxLength(500)), []),
+  /** The one that was moved. Older pages don't say it, and their whole order holds. */
+  moved: v.optional(v.string()),
 });
 type Layout = v.InferOutput<typeof layoutBody>;
 
@@ -206,6 +208,41 @@ function rulesOf(service: Service, org: OrgRecord, categoryId: string | null): r
   throw new ApiFailure(404, "not_found", "That category isn't there any more.");
 }
 
+/**
+ * Somebody else may have sorted the same since this person saw it, so only what was moved takes a new place: right behind the
+ * one that it was put behind.
+ */
+function inOrder(
+  sent: readonly string[],
+  moved: string | undefined,
+  placeNow: (id: string) => number,
+): readonly string[] {
+  const at = moved === undefined ? -1 : sent.indexOf(moved);
+  if (moved === undefined || at < 0) return sent;
+  const others = sent.toSpliced(at, 1).sort((one, other) => placeNow(one) - placeNow(other));
+  const before = sent[at - 1];
+  return others.toSpliced(before === undefined ? 0 : others.indexOf(before) + 1, 0, moved);
+}
+
+/** The same for the channels of the category that it was put into. */
+function placesIn(
+  sent: readonly Place[],
+  moved: string | undefined,
+  placeNow: (id: string) => number,
+): readonly Place[] {
+  const target = sent.find(({ id }) => id === moved);
+  if (!target) return sent;
+  const beside = sent.filter(({ categoryId }) => categoryId === target.categoryId);
+  const places = beside.toSorted((one, other) => one.position - other.position);
+  const order = inOrder(
+    places.map(({ id }) => id),
+    moved,
+    placeNow,
+  );
+  const others = sent.filter((place) => !beside.includes(place));
+  return [...others, ...places.map((place, index) => ({ ...place, id: order[index] ?? place.id }))];
+}
+
 /** Gives how many people have lost a channel that moved, and how many channels keep their old category's closed door. */
 async function arrange(
   service: Service,
@@ -221,11 +258,13 @@ async function arrange(
   );
   const channels = new Map(seen.map((channel) => [channel.id, channel]));
   if (layout.categories.length > 0) demand(standing.rights, "channels.manage", MANAGE);
-  const order = layout.categories.filter((id) => categories.get(id)?.orgId === org.id);
+  const known = layout.categories.filter((id) => categories.get(id)?.orgId === org.id);
+  const order = inOrder(known, layout.moved, (id) => categories.get(id)?.position ?? 0);
   // Somebody else has moved or deleted some meanwhile: whoever sorts those around them doesn't bring them back.
-  const sorted = layout.channels.filter(({ id, categoryId, from }) => {
+  const there = layout.channels.filter(({ id, categoryId, from }) => {
     return from !== categoryId || channels.get(id)?.channel?.categoryId === categoryId;
   });
+  const sorted = placesIn(there, layout.moved, (id) => channels.get(id)?.channel?.position ?? 0);
   if (order.length + sorted.length === 0) return { removed: 0, closed: 0 };
   const { removed, closed } = service.store.together(() => {
     log(service, org.id, userId, { action: "channel.order" });

@@ -5,7 +5,7 @@ import { orgTables, placeTables } from "../rights/tables";
 import type { Service } from "../service";
 import { Store } from "../store/store";
 import { request } from "../testing/client";
-import { newPerson, type Person } from "../testing/people";
+import { newPerson, type Person, passTime } from "../testing/people";
 import { editRecords } from "../testing/records";
 import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
@@ -14,6 +14,7 @@ import { joinOrg } from "./membership";
 
 /** With the usual channels, too many to look at all at once; and so in a single one. */
 const CROWD = 2100;
+const DAY = 24 * 60 * 60_000;
 
 const service = await serviceForFile();
 const ada = await newPerson(service, "Ada");
@@ -124,13 +125,54 @@ test("whoever gets it takes part at once, and hears what is said from then on", 
   await expect.poll(memberCount, { timeout: 20_000 }).toBe(CROWD + 3);
 });
 
-test("whoever closes a channel hears how many have lost it", async () => {
+test("whoever closes a channel hears how many have lost it, whatever others change meanwhile", async () => {
   const rule = { subject: "everyone", allow: [], deny: ["channels.view"] };
   const change = (more: object) =>
     ask(service, ada, `PUT /v1/conversations/${general}/overwrites`, { ...rule, ...more });
-  expect((await change({})).removed).toBe(CROWD + 2);
+  const closed = change({});
+  await change({ subject: `user:${ada.userId}`, allow: ["channels.view"], deny: [] });
+  expect((await closed).removed).toBe(CROWD + 2);
   expect((await change({ deny: [] })).removed).toBe(0);
   expect(await memberCount()).toBe(CROWD + 3);
+});
+
+test.each([
+  ["everybody loses something else", "messages.react", [2, 0, true]],
+  ["they get a role", null, [2, 0, true]],
+  ["everybody loses the past", "messages.history", [0, 0, false]],
+])("what is said before people's turn comes is unread, also when %s meanwhile", async (_, taken, ofBen) => {
+  const community = { orgId, owner: ada, members, channels };
+  const called = await newRole(service, community, "Called", [], cleo);
+  const other = await newRole(service, community, "Other", []);
+  await setView(false);
+  await expect.poll(memberCount, { timeout: 20_000 }).toBe(1);
+  // Once the clock was ahead, everything comes behind that in the order.
+  await passTime(service, DAY, ada);
+  await say(service, ada, general, "From tomorrow");
+  await passTime(service, -DAY, ada, ...members);
+  hold();
+  // What is still under way would go on with the next change, too.
+  await service.restart();
+  await setView(true);
+  await say(service, ada, general, { type: "text", text: "@Cleo", mentions: [cleo.userId] });
+  await say(service, ada, general, { type: "text", text: "@Called", roleMentions: [called.id] });
+  const rule = { subject: "everyone", allow: [], deny: [taken] };
+  if (taken) await ask(service, ada, `PUT /v1/conversations/${general}/overwrites`, rule);
+  else {
+    for (const { userId } of members) {
+      await ask(service, ada, `PUT /v1/roles/${other.id}/members/${userId}`, {});
+    }
+  }
+  await goOn();
+  await expect.poll(memberCount, { timeout: 20_000 }).toBe(CROWD + 3);
+  const news = async (person: Person) => {
+    const { conversations } = await ask(service, person, "GET /v2/messages/summary");
+    const isMeant = ({ conversationId }: { conversationId: string }) => conversationId === general;
+    const { unread, mentions, last } = conversations.find(isMeant);
+    return [unread, mentions, last !== null];
+  };
+  // Whoever is called is let in first.
+  expect([await news(cleo), await news(ben)]).toEqual([[2, 2, true], ofBen]);
 });
 
 test("a role for all reaches everybody, whatever comes in between", async () => {
@@ -145,6 +187,28 @@ test("a role for all reaches everybody, whatever comes in between", async () => 
     (await ask(service, ada, `GET ${org}/roles`)).roles.find(({ id }: { id: string }) => id === role.id)
       .memberCount;
   await expect.poll(holders, { timeout: 20_000 }).toBe(CROWD + 3);
+});
+
+test("nobody hands a community to an account that has ended, as long as it hasn't left", async () => {
+  const eve = await newPerson(service, "Eve");
+  const orgIds: string[] = [];
+  // Too many to leave them all at once.
+  while (orgIds.length < 12) {
+    const joined = (await newCommunity(service, ada)).orgId;
+    await ask(service, ada, `POST /v1/orgs/${joined}/members`, { userIds: [eve.userId] });
+    orgIds.push(joined);
+  }
+  hold();
+  await ask(service, eve, "DELETE /v2/account", { password: eve.password, confirmEmail: eve.email });
+  const place = `/v1/orgs/${orgIds.at(-1)}`;
+  for (const [route, body] of [
+    [`POST ${place}/ownership`, { userId: eve.userId, confirmName: "Makers" }],
+    [`PATCH ${place}/members/${eve.userId}`, { role: "OWNER" }],
+  ] as const) {
+    expect([route, (await request(service.origin, route, body, ada.token)).status]).toEqual([route, 409]);
+  }
+  await goOn();
+  expect((await ask(service, ada, `GET ${place}`)).org.myRole).toBe("OWNER");
 });
 
 test("a deleted community is gone at once, with all that people were to each other by it", async () => {

@@ -4,15 +4,14 @@
  */
 import { setTimeout as rest } from "node:timers/promises";
 import { announceTo } from "../conversations/announce";
-import { letIn } from "../conversations/membership";
-import { conversationTables } from "../conversations/tables";
+import { conversationTables, lastTime } from "../conversations/tables";
 import { notedWork } from "../in-pieces";
-import { memberId } from "../rights/access";
+import { letInBy, memberId } from "../rights/access";
 import { announceOrg, channelsIn } from "../rights/org-members";
 import type { ConversationRecord, OrgRecord } from "../rights/records";
 import { orgMemberId, type Standing } from "../rights/standing";
 import { orgTables } from "../rights/tables";
-import { unsettledTable } from "../rights/unsettled";
+import { type UnsettledRecord, unsettledTable } from "../rights/unsettled";
 import { standingsOf, viewerIn } from "../rights/viewers";
 import type { Service } from "../service";
 
@@ -43,17 +42,25 @@ export function syncChannels(
     : membersOf.list({ orgId: org.id });
   const standings = standingsOf(service, org, records);
   for (const channel of channels) {
-    for (const userId of syncChannel(service, channel, standings)) lost.add(userId);
+    const decided = decidedNow(service, channel);
+    for (const userId of syncChannel(service, channel, standings, decided)) lost.add(userId);
   }
   return lost;
 }
 
-/** Who loses a channel, by its id, for whoever waits until it is known. */
-const losses = new WeakMap<Service, Map<string, Set<string>>>();
+/** What was said since an earlier change that isn't carried out yet stays unread. */
+function decidedNow(service: Service, { id }: ConversationRecord) {
+  const earlier = unsettledTable(service).get(id);
+  return { since: lastTime(service, id), unreadSince: earlier?.unreadSince ?? earlier?.since };
+}
+
+/** Who loses a channel, by its id, for all who wait until it is known. */
+const losses = new WeakMap<Service, Map<string, readonly Set<string>[]>>();
 
 /** Resolves when those who have `lost` a channel by a change are all known. */
 export async function allLost(service: Service, lost: ReadonlySet<string>): Promise<void> {
-  const isLooking = () => [...(losses.get(service)?.values() ?? [])].some((known) => known === lost);
+  const isLooking = () =>
+    [...(losses.get(service)?.values() ?? [])].some((all) => all.some((known) => known === lost));
   if (!isLooking()) return;
   let isOver = false;
   // It may break off.
@@ -69,45 +76,42 @@ function settleLater(
   channels: readonly ConversationRecord[],
   lost: Set<string>,
 ): void {
-  const known = losses.get(service) ?? new Map<string, Set<string>>();
+  const known = losses.get(service) ?? new Map<string, readonly Set<string>[]>();
   losses.set(service, known);
-  const since = service.now();
-  for (const { id } of channels) {
-    known.set(id, lost);
-    settling.begin(service, { id, orgId: org.id, since }, 0);
+  for (const channel of channels) {
+    const { id } = channel;
+    known.set(id, [...(known.get(id) ?? []), lost]);
+    settling.begin(service, { id, orgId: org.id, ...decidedNow(service, channel) }, 0);
   }
 }
 
-export const settling = notedWork(
-  "Letting people in and out",
-  unsettledTable,
-  (service, { id, orgId, since, after }) => {
-    const unsettled = unsettledTable(service);
-    const conversation = conversationTables(service).conversations.get(id);
-    const org = orgTables(service).orgs.get(orgId);
-    const page = org ? orgTables(service).membersOf.list({ orgId }, { after, limit: PIECE }) : [];
-    const standings = org ? standingsOf(service, org, page) : [];
-    const lost = conversation ? syncChannel(service, conversation, standings, since) : [];
-    const known = losses.get(service);
-    for (const userId of lost) known?.get(id)?.add(userId);
-    const last = page.at(-1);
-    if (conversation && last && page.length === PIECE) {
-      const { role, joinedAt } = last;
-      unsettled.put({ id, orgId, since, after: { role, joinedAt, id: last.id } });
-      return true;
-    }
-    known?.delete(id);
-    // The pages have asked when it was decided, and for many that was too early.
-    if (!unsettled.find((other) => other.orgId === orgId && other.id !== id)) announceOrg(service, orgId);
-    return false;
-  },
-);
+export const settling = notedWork("Letting people in and out", unsettledTable, (service, decided) => {
+  const { id, orgId, after } = decided;
+  const unsettled = unsettledTable(service);
+  const conversation = conversationTables(service).conversations.get(id);
+  const org = orgTables(service).orgs.get(orgId);
+  const page = org ? orgTables(service).membersOf.list({ orgId }, { after, limit: PIECE }) : [];
+  const standings = org ? standingsOf(service, org, page) : [];
+  const lost = conversation ? syncChannel(service, conversation, standings, decided) : [];
+  const known = losses.get(service);
+  for (const all of known?.get(id) ?? []) for (const userId of lost) all.add(userId);
+  const last = page.at(-1);
+  if (conversation && last && page.length === PIECE) {
+    const { role, joinedAt } = last;
+    unsettled.put({ ...decided, after: { role, joinedAt, id: last.id } });
+    return true;
+  }
+  known?.delete(id);
+  // The pages have asked when it was decided, and for many that was too early.
+  if (!unsettled.find((other) => other.orgId === orgId && other.id !== id)) announceOrg(service, orgId);
+  return false;
+});
 
 function syncChannel(
   service: Service,
   conversation: ConversationRecord,
   standings: readonly Standing[],
-  since?: number,
+  decided: Pick<UnsettledRecord, "since" | "unreadSince">,
 ): string[] {
   const { channel, id } = conversation;
   if (!channel) return [];
@@ -121,7 +125,7 @@ function syncChannel(
     const { userId } = standing;
     const member = everybody ? everybody.get(userId) : members.get(memberId(id, userId));
     const isSeen = isSeenBy(standing, member);
-    if (isSeen && !member && channel.autoJoin) letIn(service, conversation, userId, { since });
+    if (isSeen && !member && channel.autoJoin) letInBy(service, decided, conversation, userId);
     return member && !isSeen;
   });
   const userIds = lost.map(({ userId }) => userId);

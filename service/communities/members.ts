@@ -60,22 +60,24 @@ const nicknameBody = v.object({
 
 export function memberRoutes(service: Service): Routes {
   return {
-    "GET /v1/orgs/:org/members": (call) => {
-      const { user } = signedInUser(service, call);
-      dismissGuests(service);
-      const standing = standingIn(service, call.param("org"), user.id);
-      const { org, rights } = standing;
-      demand(rights, "members.view", "You can't browse this community's members.");
-      const words = bareUsername(call.url.searchParams.get("q") ?? "");
-      if (words !== "") limitSearches(service, "members", user.id);
-      const blockers = keepsOrder({ rights }) ? new Set<string>() : blockersOf(service, user.id);
-      const found = words === "" ? everybody(service, org.id) : findMembers(service, org.id, words, blockers);
-      const seePerson = sightsOf(service, user.id);
-      return answerList("members", found, (record) => {
-        const member = describe(service, standing, record, seePerson);
-        return member && blockers.has(member.id) ? { ...member, ...NAME_ALONE } : member;
-      });
-    },
+    "GET /v1/orgs/:org/members": (call) =>
+      answerList(service, call, "members", function* (userId) {
+        dismissGuests(service);
+        const standing = standingIn(service, call.param("org"), userId);
+        const { org, rights } = standing;
+        demand(rights, "members.view", "You can't browse this community's members.");
+        const words = bareUsername(call.url.searchParams.get("q") ?? "");
+        if (words !== "") limitSearches(service, "members", userId);
+        const blockers = keepsOrder({ rights }) ? new Set<string>() : blockersOf(service, userId);
+        const found =
+          words === "" ? everybody(service, org.id) : findMembers(service, org.id, words, blockers);
+        const seePerson = sightsOf(service, userId);
+        for (const id of found) {
+          const record = orgTables(service).members.get(id);
+          const member = record ? describe(service, standing, record, seePerson) : null;
+          yield member && blockers.has(member.id) ? { ...member, ...NAME_ALONE } : member;
+        }
+      }),
 
     "POST /v1/orgs/:org/members": async (call) => {
       const { userIds } = await call.json(addBody);
@@ -199,26 +201,24 @@ function open(service: Service, call: Call): Opened {
   return { standing, member, subject: { role, roles, isSelf: member.userId === user.id, owners } };
 }
 
-function everybody(service: Service, orgId: string): OrgMemberRecord[] {
-  return orgTables(service).membersOf.list({ orgId }, { limit: MOST_LISTED });
+function everybody(service: Service, orgId: string): string[] {
+  return orgTables(service).membersOf.ids({ orgId }, { limit: MOST_LISTED });
 }
 
-/** By name first: the names of all people are at hand, the members of a community are not. */
+/** By name first: the names of all people are at hand. Whether they are members shows when they are looked up. */
 function findMembers(
   service: Service,
   orgId: string,
   words: string,
   /** Whose nicknames the searcher doesn't see. */
   unseen: ReadonlySet<string>,
-): OrgMemberRecord[] {
-  const { members } = orgTables(service);
+): string[] {
   const isNamed = textFinder(words);
   const found = service.users
     .filter(({ username, displayName }) => isNamed(username, displayName))
-    .flatMap(({ id }) => members.get(orgMemberId(orgId, id)) ?? []);
-  const known = new Set(found.map(({ id }) => id));
-  const byNickname = findNicknamed(service, orgId, isNamed, unseen).filter(({ id }) => !known.has(id));
-  return [...found, ...byNickname];
+    .map(({ id }) => orgMemberId(orgId, id));
+  const byNickname = findNicknamed(service, orgId, isNamed, unseen).map(({ id }) => id);
+  return [...new Set([...found, ...byNickname])];
 }
 
 function demandRoomFor(service: Service, orgId: string, userIds: readonly string[]): void {

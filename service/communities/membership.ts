@@ -102,8 +102,13 @@ export function changeMember(
   userId: string,
   changes: Partial<Pick<OrgMemberRecord, "role" | "roleIds" | "nickname" | "title" | "expiresAt">>,
 ): void {
-  if (changes.role === "OWNER" && service.users.get(userId)?.isBot) {
+  const user = service.users.get(userId);
+  if (changes.role === "OWNER" && user?.isBot) {
     throw new ApiFailure(403, "forbidden", "A bot can't own a community: nobody could ask it for anything.");
+  }
+  // An account leaves its communities by and by when it ends.
+  if (changes.role === "OWNER" && !user) {
+    throw new ApiFailure(409, "account_deleted", "That account has just been deleted.");
   }
   service.store.together(() => {
     orgTables(service).members.update(orgMemberId(org.id, userId), changes);

@@ -6,6 +6,7 @@ import { announceConversation } from "../conversations/announce";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { baseRev, checkBase, revisionOf } from "../list-revisions";
 import { membershipOf, visibleConversation } from "../rights/access";
 import { log } from "../rights/activity-log";
 import { type Capability, CHANNEL_CAPABILITIES, capabilityEntry } from "../rights/capabilities";
@@ -39,7 +40,8 @@ const capabilities = v.pipe(
   v.array(v.picklist(CHANNEL_CAPABILITIES)),
   v.maxLength(CHANNEL_CAPABILITIES.length),
 );
-const overwriteBody = v.object({ subject: v.string(), allow: capabilities, deny: capabilities });
+const overwriteBody = v.object({ subject: v.string(), allow: capabilities, deny: capabilities, baseRev });
+type OverwriteBody = v.InferOutput<typeof overwriteBody>;
 
 /** A category or a channel, as far as this is about it. */
 interface Target {
@@ -166,8 +168,9 @@ function categoryOf(service: Service, categoryId: string | null): CategoryRecord
   return categoryId === null ? undefined : orgTables(service).categories.get(categoryId);
 }
 
-async function change(service: Service, target: Target, changed: Overwrite) {
+async function change(service: Service, target: Target, { baseRev, ...changed }: OverwriteBody) {
   const { org, userId } = target.standing;
+  checkBase(baseRev, target.overwrites);
   checkChange(service, target, changed);
   const { roles } = orgTables(service);
   // Rules for a role that is gone name nobody. What people are denied waits for the day on which they come back.
@@ -283,6 +286,7 @@ function describe(service: Service, { standing, rights, overwrites }: Target, re
     roles: roles
       .sort((one, other) => one.position - other.position)
       .map(({ id, name, color }) => ({ id, name, color })),
+    rev: revisionOf(overwrites),
     canManage: rights.has("channels.visibility"),
     removed,
   };

@@ -30,15 +30,18 @@ import { beyondPowers, mayHandOn, seesRoles } from "./role-powers";
 
 export function roleHolderRoutes(service: Service): Routes {
   return {
-    "GET /v1/roles/:role/members": (call) => {
-      const { role, standing } = seenRole(service, call);
-      demandRoles(standing);
-      // A role that everybody gets lists the whole directory.
-      demand(standing.rights, "members.view", "You can't browse this community's members.");
-      return answerList("members", holdersOf(service, role), (holder) =>
-        describeHolder(service, standing, holder),
-      );
-    },
+    "GET /v1/roles/:role/members": (call) =>
+      answerList(service, call, "members", function* () {
+        const { role, standing } = seenRole(service, call);
+        demandRoles(standing);
+        // A role that everybody gets lists the whole directory.
+        demand(standing.rights, "members.view", "You can't browse this community's members.");
+        const { holders, holdersOf } = orgTables(service);
+        for (const id of holdersOf.ids({ roleId: role.id })) {
+          const holder = holders.get(id);
+          yield holder ? describeHolder(service, standing, holder) : null;
+        }
+      }),
 
     "PUT /v1/roles/:role/members/:user": (call) => assign(service, call, "role.assign", giveRole),
     "DELETE /v1/roles/:role/members/:user": (call) => assign(service, call, "role.unassign", takeRole),

@@ -4,6 +4,7 @@ import { roleNameProblem } from "../../contract/accounts/name-rules";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { baseRev, checkBase } from "../list-revisions";
 import { moment } from "../moment";
 import { visibleName } from "../names";
 import { demandRoom } from "../org-limits";
@@ -67,8 +68,8 @@ const extrasBody = v.partial(
     }),
   }),
 );
-const everyoneBody = v.object({ permissions: capabilities });
-const orderBody = v.object({ roleIds: v.pipe(v.array(v.string()), v.maxLength(1000)) });
+const everyoneBody = v.object({ permissions: capabilities, baseRev });
+const orderBody = v.object({ roleIds: v.pipe(v.array(v.string()), v.maxLength(1000)), baseRev });
 
 const STALE = "Somebody else has changed this role. Look again before you save.";
 
@@ -94,11 +95,12 @@ export function roleRoutes(service: Service): Routes {
     },
 
     "PUT /v1/orgs/:org/roles/everyone": async (call) => {
-      const { permissions } = await call.json(everyoneBody);
+      const { permissions, baseRev } = await call.json(everyoneBody);
       const standing = open(call);
       const { org, rights, userId } = standing;
       checkManages(standing);
       const before = everyonePermissions(org);
+      checkBase(baseRev, before);
       const own = takenBy(org, userId);
       if (!mayGiveEveryone(new Set([...rights, ...own]), before, permissions)) throw beyondPowers();
       const keys = [...new Set([...before, ...own])].filter((key) => !permissions.includes(key));
@@ -118,10 +120,14 @@ export function roleRoutes(service: Service): Routes {
     },
 
     "PUT /v1/orgs/:org/roles/order": async (call) => {
-      const { roleIds } = await call.json(orderBody);
+      const { roleIds, baseRev } = await call.json(orderBody);
       const standing = open(call);
       checkManages(standing);
       const before = activeRoles(service, standing.org);
+      checkBase(
+        baseRev,
+        before.map(({ id }) => id),
+      );
       const after = roleIds.flatMap((id) => before.find((role) => role.id === id) ?? []);
       if (roleIds.length !== before.length || new Set(after).size !== before.length) {
         throw new ApiFailure(409, "stale_order", "The roles have changed meanwhile. Look again.");

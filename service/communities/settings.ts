@@ -10,6 +10,7 @@ import { signedInUser } from "../accounts/sessions";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { baseRev, checkBase, revisionOf } from "../list-revisions";
 import { visibleName } from "../names";
 import { log } from "../rights/activity-log";
 import { nameChanges } from "../rights/change-names";
@@ -51,6 +52,7 @@ const settingsBody = v.partial(
     ),
     onboardingRequired: v.boolean(),
     startChannelId: v.nullable(v.string()),
+    baseRev,
   }),
 );
 const guestBody = v.object({
@@ -72,9 +74,10 @@ export function settingsRoutes(service: Service): Routes {
     "GET /v1/orgs/:org/settings": (call) => describe(service, edited(call).org),
 
     "PUT /v1/orgs/:org/settings": async (call) => {
-      const body = await call.json(settingsBody);
+      const { baseRev, ...body } = await call.json(settingsBody);
       const { onboardingRequired, ...changes } = body;
       const { org, userId } = edited(call);
+      if (changes.links) checkBase(baseRev, org.links);
       checkSlug(service, org, changes.inviteSlug);
       checkStart(service, org, changes.startChannelId);
       const changed = service.store.together(() => {
@@ -145,6 +148,7 @@ function describe(
     accent,
     background,
     links,
+    linksRev: revisionOf(links),
     inviteSlug,
     inviteSlugMinMembers: SLUG_MIN_MEMBERS,
     memberCount: countPeople(service, id),

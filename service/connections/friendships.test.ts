@@ -28,11 +28,18 @@ it("tells friends of each other who share nothing else", async () => {
   const { users } = await ask(service, ada, "GET /v1/users/search?q=be");
   expect(users).toMatchObject([{ id: ben.userId }]);
 
-  // "My contacts" are people with whom one shares a conversation or a community.
+  // Friends are among "my contacts" for as long as they are friends, and both pages look again when that changes.
   await ask(service, ben, "PUT /v1/users/me/privacy", { lastSeen: "contacts" });
   await ask(service, ben, "PUT /v1/users/me/presence", { mode: "idle" });
+  expect(await page.next("presence")).toMatchObject({ userId: ben.userId, presence: "idle" });
   await bensPage.next("presence");
-  expect(page.heard("presence").at(-1)).toMatchObject({ userId: ben.userId, presence: "online" });
+  const before = [page, bensPage].map(({ heard }) => heard("user.updated").length);
+  await ask(service, ben, `DELETE /v1/connections/${ada.userId}`);
+  await ask(service, ben, "PUT /v1/users/me/presence", { mode: "dnd" });
+  await bensPage.next("presence");
+  const heard = [page, bensPage].map(({ heard }, index) => heard("user.updated").slice(before[index]));
+  expect(heard).toMatchObject([[{ userId: ben.userId }], [{ userId: ada.userId }]]);
+  expect(page.heard("presence").at(-1)).toMatchObject({ userId: ben.userId, presence: "idle" });
   await Promise.all([page.close(), bensPage.close()]);
 });
 

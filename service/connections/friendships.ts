@@ -6,7 +6,12 @@ import { acceptRequest } from "../conversations/requests";
 import { ApiFailure } from "../failure";
 import { describePerson, summaryOf } from "../people/describe";
 import { findByUsername } from "../people/finding";
-import { type FriendshipRecord, friendshipId, friendshipTable } from "../people/friendship-records";
+import {
+  areConnected,
+  type FriendshipRecord,
+  friendshipId,
+  friendshipTable,
+} from "../people/friendship-records";
 import { acceptsRequests, isSuggestable } from "../people/messaging-privacy";
 import { mayMeet } from "../people/reach";
 import { sightsOf } from "../people/sight";
@@ -106,6 +111,7 @@ function befriend(service: Service, userId: string, otherId: string): void {
     // Friends needn't ask whether they may write.
     const talk = placeTables(service).conversations.get(directId(userId, otherId));
     if (talk?.request) acceptRequest(service, talk);
+    showEachOther(service, userId, otherId);
   });
 }
 
@@ -129,11 +135,19 @@ function keepBoth(service: Service, userId: string, otherId: string, own: State,
 
 function disconnect(service: Service, userId: string, otherId: string): void {
   const { friendships } = friendshipTable(service);
+  const wereFriends = areConnected(service, userId, otherId);
   service.store.together(() => {
     friendships.remove(friendshipId(userId, otherId));
     friendships.remove(friendshipId(otherId, userId));
+    if (wereFriends) showEachOther(service, userId, otherId);
   });
   announceBoth(service, userId, otherId);
+}
+
+/** Friends are contacts: from now on they may see more of each other, or less. */
+function showEachOther(service: Service, userId: string, otherId: string): void {
+  service.realtime.sendToUsers([userId], { t: "user.updated", userId: otherId });
+  service.realtime.sendToUsers([otherId], { t: "user.updated", userId });
 }
 
 function announceBoth(service: Service, userId: string, otherId: string): void {

@@ -1,11 +1,13 @@
 /** Conversations, and what is said in them. */
 import type { Area } from "../service";
 import { blockRoutes } from "./blocks";
+import { closePast } from "./closed-past";
 import { conversationRoutes } from "./conversations";
 import { endings } from "./ending";
 import { departures, leaveConversations } from "./forgetting";
 import { groupPhotoRoutes } from "./groups";
 import { importRoutes } from "./messages/import";
+import { learnOwnLanes } from "./messages/own-lanes";
 import { pageRoutes } from "./messages/pages";
 import { postingRoutes } from "./messages/posting";
 import { queueRoutes } from "./queue";
@@ -28,8 +30,10 @@ export const conversationArea: Area = {
   ],
   features: ["group-photos", "message-collections", "message-requests", "self-controls", "thread-marks"],
   start(service) {
-    void endings.goOn(service);
-    void departures.goOn(service);
+    void learnOwnLanes(service).then(() => {
+      for (const work of [endings, departures]) void work.goOn(service);
+    });
   },
   forgetUser: leaveConversations,
+  beginAfresh: closePast,
 };

@@ -35,17 +35,19 @@ const groupBody = v.object({
 
 export function conversationRoutes(service: Service): Routes {
   return {
-    "GET /v1/conversations": (call) => {
-      const { user } = signedInUser(service, call);
-      const { placesOf, members, conversations } = conversationTables(service);
-      dismissGuests(service);
-      const view = new ConversationView(service, user.id, sightsOf(service, user.id));
-      return answerList("conversations", placesOf.list({ userId: user.id }), ({ id, conversationId }) => {
-        const member = members.get(id);
-        const conversation = !member || member.isHidden ? undefined : conversations.get(conversationId);
-        return conversation && view.shows(conversation, member) ? view.describe(conversation, member) : null;
-      });
-    },
+    "GET /v1/conversations": (call) =>
+      answerList(service, call, "conversations", function* (userId) {
+        const { placesOf, members, conversations } = conversationTables(service);
+        dismissGuests(service);
+        const view = new ConversationView(service, userId, sightsOf(service, userId));
+        for (const id of placesOf.ids({ userId })) {
+          const member = members.get(id);
+          const conversation =
+            !member || member.isHidden ? undefined : conversations.get(member.conversationId);
+          const isShown = conversation && view.shows(conversation, member);
+          yield isShown ? view.describe(conversation, member) : null;
+        }
+      }),
 
     "GET /v1/conversations/:id": (call) => {
       const { user } = signedInUser(service, call);
@@ -53,24 +55,22 @@ export function conversationRoutes(service: Service): Routes {
       return { conversation: describeFor(service, conversation, user.id) };
     },
 
-    "GET /v1/conversations/:id/members": (call) => {
-      const { user } = signedInUser(service, call);
-      const { conversation } = visibleConversation(service, call.param("id"), user.id);
-      const members = membersIn(service, conversation.id);
-      const view = new ConversationView(service, user.id, sightsOf(service, user.id));
-      const orgRoleOf = orgRolesIn(service, conversation);
-      return answerList("members", members, (member) => {
-        const person = view.person(member);
-        return person && { orgRole: orgRoleOf(member.userId), ...person };
-      });
-    },
+    "GET /v1/conversations/:id/members": (call) =>
+      answerList(service, call, "members", function* (userId) {
+        const { conversation } = visibleConversation(service, call.param("id"), userId);
+        const view = new ConversationView(service, userId, sightsOf(service, userId));
+        const orgRoleOf = orgRolesIn(service, conversation);
+        for (const member of membersIn(service, conversation.id)) {
+          const person = view.person(member);
+          yield person && { orgRole: orgRoleOf(member.userId), ...person };
+        }
+      }),
 
-    "GET /v1/conversations/:id/devices": (call) => {
-      const { user } = signedInUser(service, call);
-      const { conversation } = visibleConversation(service, call.param("id"), user.id);
-      const userIds = memberIdsOf(service, conversation.id);
-      return { users: userIds.flatMap((id) => describeDevices(service, id) ?? []) };
-    },
+    "GET /v1/conversations/:id/devices": (call) =>
+      answerList(service, call, "users", function* (userId) {
+        const { conversation } = visibleConversation(service, call.param("id"), userId);
+        for (const id of memberIdsOf(service, conversation.id)) yield describeDevices(service, id);
+      }),
 
     "POST /v1/conversations/dm": async (call) => {
       const { userId } = await call.json(v.object({ userId: v.string() }));

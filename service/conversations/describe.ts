@@ -1,5 +1,7 @@
 /** What each person sees of a conversation. */
+import { hasOpened } from "../bot-records/tickets";
 import { describeActiveCall } from "../calls/records";
+import { revisionOf } from "../list-revisions";
 import { summaryOf } from "../people/describe";
 import { describeGone, isGone, isLeftAlone } from "../people/gone";
 import { requestFor } from "../people/messaging-privacy";
@@ -16,7 +18,7 @@ import { Standings } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
 import { isShownTo } from "./first-message";
-import { conversationTables } from "./tables";
+import { conversationTables, saidAt } from "./tables";
 
 /** Larger conversations leave their people out; whoever needs them asks for the whole list. */
 const MOST_SHOWN = 20;
@@ -122,6 +124,7 @@ export class ConversationView {
       scope: "ORG",
       kind,
       closed: !isOpenToAll(this.service, conversation),
+      closedTicket: conversation.archived && hasOpened(this.service, conversation.id, this.userId),
       voice,
       format,
       position,
@@ -134,6 +137,7 @@ export class ConversationView {
       timedOutUntil: conversation.orgId && timeoutOf(this.service, conversation.orgId, this.userId),
       canAttach: canPost && rights.has("messages.attach"),
       canManage: rights.has("channels.manage"),
+      listsRev: rights.has("channels.manage") ? revisionOf(listsOf(channel)) : undefined,
       canManageAccess: rights.has("channels.visibility"),
       canMentionAll: rights.has("messages.mention_all"),
       canConnect: mayConnect,
@@ -151,10 +155,15 @@ export class ConversationView {
   }
 }
 
+/** What of a channel's settings is saved as a whole. */
+export function listsOf({ forumTags, posterRoleIds }: ChannelSettings): object {
+  return [forumTags, posterRoleIds];
+}
+
 export function lastPostAt(service: Service, { conversationId, userId }: MemberRecord): number | null {
   const own = { conversationId, onlyFor: null, senderUserId: userId };
   const [last] = conversationTables(service).historyOfSender.list(own, { limit: 1, descending: true });
-  return last?.serverTs ?? null;
+  return last ? saidAt(last) : null;
 }
 
 /** Until a request is accepted, its sender has a few messages. The other accepts it by writing. */

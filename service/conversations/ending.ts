@@ -12,11 +12,10 @@ import { conversationTables } from "./tables";
 interface EndingRecord {
   /** The conversation's. */
   id: string;
-  /** Those who have messages there that nobody else sees, and null for all others. */
-  lanes: readonly (string | null)[];
 }
 
 const PIECE = 50;
+const LANES = 10;
 
 function endingTable({ store }: Service) {
   return store.table<EndingRecord>("ending-conversations");
@@ -29,34 +28,46 @@ export function removeConversation(service: Service, conversationId: string, ste
     conversations.remove(conversationId);
     clocks.remove(conversationId);
     removePicture(service, conversationId);
-    endings.begin(service, { id: conversationId, lanes: [null] }, steps);
+    endings.begin(service, { id: conversationId }, steps);
   });
 }
 
 export const endings = notedWork("Removing conversations", endingTable, endSome);
 
 /** Gives whether there may be more. */
-function endSome(service: Service, ending: EndingRecord): boolean {
+function endSome(service: Service, { id: conversationId }: EndingRecord): boolean {
   const { members, membersOf } = conversationTables(service);
-  const { id: conversationId, lanes } = ending;
   // The people of a group go at once: nobody is near to others any more because both were in it.
   const people = membersOf.list({ conversationId }, { limit: GROUP_LIMITS.members + 1 });
   for (const { id } of people) members.remove(id);
-  const owners = people.filter(({ hasOwnMessages }) => hasOwnMessages).map(({ userId }) => userId);
-  const known = owners.length > 0 ? { ...ending, lanes: [...lanes, ...owners] } : ending;
-  if (known !== ending) endingTable(service).put(known);
-  return people.length > GROUP_LIMITS.members || removeSome(service, known);
+  return people.length > GROUP_LIMITS.members || removeSome(service, conversationId);
 }
 
 /** Gives whether there may be more. */
-function removeSome(service: Service, { id: conversationId, lanes }: EndingRecord): boolean {
+function removeSome(service: Service, conversationId: string): boolean {
   const tables = conversationTables(service);
   const { history, controlsIn, changesIn, shelvesIn, threadsOf, mentionsIn, usesIn } = tables;
   const indexes = [history, controlsIn, changesIn, shelvesIn, threadsOf, mentionsIn, usesIn];
   const more = [
     ...service.areas.map((area) => area.forgetConversation?.(service, conversationId) === true),
-    ...lanes.map((onlyFor) => removeSomeWordsOf(service, { conversationId, onlyFor }, PIECE)),
+    removeSomeOwn(service, conversationId),
+    removeSomeWordsOf(service, { conversationId, onlyFor: null }, PIECE),
     ...indexes.map((index) => index.removeSome({ conversationId }, PIECE) === PIECE),
   ];
   return more.includes(true);
+}
+
+/** The words of what only one person saw are found as long as it is known who that is. Gives whether there may be more. */
+function removeSomeOwn(service: Service, conversationId: string): boolean {
+  const { ownLanes, ownLanesIn, history } = conversationTables(service);
+  const lanes = ownLanesIn.list({ conversationId }, { limit: LANES });
+  const isDone = lanes.map(({ id, userId: onlyFor }) => {
+    const more = [
+      removeSomeWordsOf(service, { conversationId, onlyFor }, PIECE),
+      history.removeSome({ conversationId, onlyFor }, PIECE) === PIECE,
+    ];
+    if (!more.includes(true)) ownLanes.remove(id);
+    return !more.includes(true);
+  });
+  return lanes.length === LANES || isDone.includes(false);
 }

@@ -4,9 +4,10 @@ import type { ConversationRecord } from "../rights/records";
 import { safetyOf } from "../rights/safety";
 import type { Service } from "../service";
 import { announceConversation } from "./announce";
-import { conversationTables } from "./tables";
+import { conversationTables, saidAt } from "./tables";
 
 const FLOOD = { messages: 30, people: 6, withinMs: 10_000 };
+const LOOKED_THROUGH = 200;
 const SLOW_SEC = 5;
 
 /** After each message. */
@@ -15,9 +16,15 @@ export function slowFlood(service: Service, { id, orgId, channel }: Conversation
   if (!safetyOf(service, orgId).raidProtection) return;
   const { history, conversations } = conversationTables(service);
   const place = { conversationId: id, onlyFor: null };
-  const recent = { after: { serverTs: service.now() - FLOOD.withinMs } };
+  const now = service.now();
+  const recent = { after: { serverTs: now - FLOOD.withinMs } };
+  // Once the clock was ahead, that is all that was said since.
   if (history.count(place, recent) < FLOOD.messages) return;
-  const senders = new Set(history.list(place, recent).map(({ senderUserId }) => senderUserId));
+  const said = history
+    .list(place, { ...recent, limit: LOOKED_THROUGH, descending: true })
+    .filter((message) => saidAt(message) > now - FLOOD.withinMs && saidAt(message) <= now);
+  if (said.length < FLOOD.messages) return;
+  const senders = new Set(said.map(({ senderUserId }) => senderUserId));
   const people = [...senders].filter((id) => !service.users.get(id)?.isBot);
   if (people.length < FLOOD.people) return;
   service.store.together(() => {

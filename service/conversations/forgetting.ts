@@ -2,7 +2,7 @@
 import { forgetCallsFor } from "../calls/keeping";
 import { notedWork } from "../in-pieces";
 import { removeLater } from "../leftovers";
-import type { MemberRecord } from "../rights/records";
+import type { MemberRecord, OwnLaneRecord } from "../rights/records";
 import type { Service } from "../service";
 import { announceTo } from "./announce";
 import { removeConversation } from "./ending";
@@ -38,11 +38,15 @@ export const departures = notedWork("Removing what people leave", leavingTable, 
 
 /** Gives whether there may be more. */
 function leaveSome(service: Service, leaving: LeavingRecord): boolean {
-  const { members, placesOf } = conversationTables(service);
+  const { members, placesOf, ownLanes, ownLanesOf } = conversationTables(service);
   const [member] = placesOf.list({ userId: leaving.id }, { limit: 1 });
-  if (!member) return false;
-  if (removeSomeOwn(service, leaving, member)) return true;
+  // They may have left something where they aren't any more.
+  const place = member ?? ownLanesOf.list({ userId: leaving.id }, { limit: 1 })[0];
+  if (!place) return false;
+  if (removeSomeOwn(service, leaving, place)) return true;
+  ownLanes.remove(place.id);
   leavingTable(service).put({ id: leaving.id });
+  if (!member) return true;
   if (member.type === "GROUP") leaveGroup(service, member.conversationId, member.userId);
   else if (member.type === "DM") leaveDirect(service, member);
   else members.remove(member.id);
@@ -50,8 +54,11 @@ function leaveSome(service: Service, leaving: LeavingRecord): boolean {
 }
 
 /** What nobody but this person has seen there. Gives whether there may be more. */
-function removeSomeOwn(service: Service, { seen }: LeavingRecord, member: MemberRecord): boolean {
-  const { id, type, conversationId, userId } = member;
+function removeSomeOwn(
+  service: Service,
+  { seen }: LeavingRecord,
+  { id, type, conversationId, userId }: OwnLaneRecord & Partial<Pick<MemberRecord, "type">>,
+): boolean {
   const tables = conversationTables(service);
   const own = tables.history.list({ conversationId, onlyFor: userId }, { limit: MESSAGES });
   for (const message of own) {

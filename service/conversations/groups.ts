@@ -16,6 +16,7 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { announceConversation } from "./announce";
 import { leaveGroup, letIn } from "./membership";
+import { closedUpTo } from "./messages/seen-messages";
 import { conversationTables } from "./tables";
 
 const LARGEST_PHOTO = 512 * 1024;
@@ -96,7 +97,8 @@ export function addToGroup(
   if (count >= GROUP_LIMITS.members) {
     throw new ApiFailure(403, "group_full", `A group has up to ${GROUP_LIMITS.members} people.`);
   }
-  letIn(service, group, userId);
+  // Nobody opens to others what is closed to themselves: they might be the same person.
+  letIn(service, group, userId, { closedUpTo: closedUpTo(service, group, member) });
   announceConversation(service, group.id);
 }
 

@@ -1,11 +1,11 @@
 /** Opening conversations, and letting people in and out. */
-import { memberId, membershipOf, newMember } from "../rights/access";
+import { memberId, membershipOf, newMember, putMember } from "../rights/access";
 import { directId } from "../rights/direct";
 import type { ConversationRecord, MemberRecord } from "../rights/records";
 import type { Service } from "../service";
 import { announceConversation, announceTo } from "./announce";
 import { removeConversation } from "./ending";
-import { conversationTables } from "./tables";
+import { conversationTables, lastTime } from "./tables";
 
 type NewConversation = Pick<ConversationRecord, "id" | "type" | "name"> & Partial<ConversationRecord>;
 
@@ -32,21 +32,13 @@ export function openConversation(
   });
 }
 
-interface Coming extends Partial<Pick<MemberRecord, "role" | "wayIn">> {
-  /** When that was decided, if it wasn't now. */
-  since?: number;
-}
-
 export function letIn(
   service: Service,
   conversation: ConversationRecord,
   userId: string,
-  { role = "MEMBER", wayIn, since }: Coming = {},
+  as: Partial<Pick<MemberRecord, "role" | "wayIn" | "closedUpTo">> = {},
 ): void {
-  const { members, clocks } = conversationTables(service);
-  const member = { ...newMember(conversation, userId, since ?? service.now()), role, wayIn };
-  const lastTs = since === undefined ? (clocks.get(conversation.id)?.lastTs ?? 0) : 0;
-  members.put({ ...member, readUpTo: Math.max(member.readUpTo, lastTs) });
+  putMember(service, { ...newMember(conversation, userId, lastTime(service, conversation.id)), ...as });
 }
 
 /** Brings back the conversation with somebody whom the person had declined, or blocked before it began. */

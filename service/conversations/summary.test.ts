@@ -12,10 +12,13 @@ const meanwhile = vi.hoisted(() => ({ happens: async () => {} }));
 vi.mock("../long-answer", async (load) => {
   const { answerList } = await load<typeof import("../long-answer")>();
   return {
-    answerList: async (...list: Parameters<typeof answerList>) => {
-      await meanwhile.happens();
-      return answerList(...list);
-    },
+    answerList: (...[service, call, name, describeAll]: Parameters<typeof answerList>) =>
+      answerList(service, call, name, async function* (userId) {
+        for await (const described of describeAll(userId)) {
+          yield described;
+          await meanwhile.happens();
+        }
+      }),
   };
 });
 
@@ -55,6 +58,20 @@ test("whoever has seen a thread hasn't read what was said beside it", async () =
   expect(conversations).toContainEqual(
     expect.objectContaining({ conversationId: conversation.id, unread: 1 }),
   );
+});
+
+test("whoever is called is told where to go on reading, beside the threads", async () => {
+  const group = { name: "Dinner", memberIds: [ben.userId] };
+  const { conversation } = await ask(service, ada, "POST /v1/conversations/group", group);
+  const call = (more = {}) =>
+    say(service, ada, conversation.id, { type: "text", text: "Ben?", mentions: [ben.userId], ...more });
+  const threadRoot = await say(service, ada, conversation.id, "Who cooks?");
+  await call({ threadRoot });
+  const messageId = await call();
+  await call();
+  const { conversations } = await ask(service, ben, "GET /v2/messages/summary");
+  const firstCall = expect.objectContaining({ messageId });
+  expect(conversations).toContainEqual(expect.objectContaining({ mentions: 3, firstCall }));
 });
 
 test.each([

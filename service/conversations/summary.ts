@@ -1,6 +1,6 @@
 /** The last message of each conversation, and what its reader hasn't read. */
-import { everyoneMentionsAllowed } from "../../contract/conversations/workspace-prefs";
-import { signedInUser } from "../accounts/sessions";
+import { hearsEveryone } from "../../contract/conversations/notify-rules";
+import { PERSONAL_WORKSPACE } from "../../contract/conversations/workspace-prefs";
 import { answerList } from "../long-answer";
 import { blockedBy } from "../people/block-records";
 import { comesFrom } from "../people/reach";
@@ -12,7 +12,8 @@ import { Standings } from "../rights/standing";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describeMessage } from "./messages/describe-event";
-import { viewerOf } from "./messages/seen-messages";
+import { mentioningMessage } from "./messages/keep-message";
+import { sees, surelyReads, viewerOf } from "./messages/seen-messages";
 import type { MentionRecord, MessageRecord } from "./records";
 import { type ConversationTables, conversationTables } from "./tables";
 
@@ -25,20 +26,21 @@ const FURTHER_BACK = 200;
 
 export function summaryRoutes(service: Service): Routes {
   return {
-    "GET /v2/messages/summary": (call) => {
-      const { user } = signedInUser(service, call);
-      const tables = conversationTables(service);
-      dismissGuests(service);
-      const blocked = blockedBy(service, user.id);
-      const standings = new Standings(service, user.id);
-      return answerList("conversations", tables.placesOf.list({ userId: user.id }), ({ conversationId }) => {
-        // Whoever has gone meanwhile doesn't learn what is said there from then on.
-        const member = membershipOf(service, conversationId, user.id);
-        if (!member || member.isHidden || !tables.conversations.get(conversationId)) return null;
-        // What a blocked person wrote directly before that stays.
-        return summarize(service, tables, standings, member, member.type === "DM" ? NOBODY : blocked);
-      });
-    },
+    "GET /v2/messages/summary": (call) =>
+      answerList(service, call, "conversations", function* (userId) {
+        const tables = conversationTables(service);
+        dismissGuests(service);
+        const blocked = blockedBy(service, userId);
+        const standings = new Standings(service, userId);
+        for (const { conversationId } of tables.placesOf.list({ userId })) {
+          // Whoever has gone meanwhile doesn't learn what is said there from then on.
+          const member = membershipOf(service, conversationId, userId);
+          const isShown = member && !member.isHidden && tables.conversations.get(conversationId);
+          // What a blocked person wrote directly before that stays.
+          const unheard = member?.type === "DM" ? NOBODY : blocked;
+          yield isShown ? summarize(service, tables, standings, member, unheard) : null;
+        }
+      }),
   };
 }
 
@@ -57,6 +59,8 @@ function summarize(
   const last = newest();
   const lastMain = last && isReply(last) ? newest((message) => !isReply(message)) : null;
   const hasNews = last !== null && last.serverTs > readUpTo;
+  // Between two people every message is meant for the other.
+  const calls = hasNews && member.type !== "DM" ? unreadCalls(service, tables, member, blocked) : [];
   return {
     conversationId,
     last: last && describeMessage(last, member.userId),
@@ -64,8 +68,8 @@ function summarize(
     lastMain: lastMain && describeMessage(lastMain, member.userId),
     readUpTo,
     unread: hasNews ? countUnread(tables, member, blocked) : 0,
-    // Between two people every message is meant for the other.
-    mentions: hasNews && member.type !== "DM" ? countCalls(service, tables, member, blocked) : 0,
+    mentions: calls.length,
+    firstCall: firstOutsideThreads(tables, calls),
   };
 }
 
@@ -79,11 +83,11 @@ function maySee(
   { conversations }: ConversationTables,
   standings: Standings,
   member: MemberRecord,
-  { serverTs }: MessageRecord,
+  message: MessageRecord,
 ): boolean {
-  if (serverTs > member.joinedAt) return true;
+  if (surelyReads(service, member, message.serverTs)) return true;
   const conversation = conversations.get(member.conversationId);
-  return conversation !== undefined && viewerOf(service, { conversation, member, standings }).since === null;
+  return conversation !== undefined && sees(viewerOf(service, { conversation, member, standings }), message);
 }
 
 /** A deleted one would show as a message without a text. */
@@ -134,25 +138,38 @@ function countUnread(
   );
 }
 
-/** How often the reader is called by name, or with everybody, unless they don't want to hear that. */
-function countCalls(
+/** What calls the reader by name, or with everybody, unless they don't want to hear that. */
+function unreadCalls(
   service: Service,
   { conversations, mentionsOf }: ConversationTables,
   member: MemberRecord,
   blocked: ReadonlySet<string>,
-): number {
+): MentionRecord[] {
   const { id, conversationId, userId, readUpTo } = member;
-  const orgId = conversations.get(conversationId)?.orgId;
-  const hearsAll = !orgId || everyoneMentionsAllowed(preferencesOf(service, userId, orgId));
-  const countOf = (called: string) => {
-    let count = 0;
+  const { orgId, channel } = conversations.get(conversationId) ?? {};
+  const prefs = preferencesOf(service, userId, orgId ?? PERSONAL_WORKSPACE);
+  const hearsAll = hearsEveryone(prefs, conversationId, channel?.categoryId ?? null, service.now());
+  const callsOf = (called: string) => {
+    const found: MentionRecord[] = [];
     let after: Partial<MentionRecord> | undefined = { serverTs: readUpTo };
-    while (after && count < MOST_CALLS) {
+    while (after && found.length < MOST_CALLS) {
       const calls: MentionRecord[] = mentionsOf.list({ called }, { after, limit: MOST_CALLS });
-      count += calls.filter((call) => call.senderUserId !== userId && !comesFrom(blocked, call)).length;
+      found.push(...calls.filter((call) => call.senderUserId !== userId && !comesFrom(blocked, call)));
       after = calls.length === MOST_CALLS ? calls.at(-1) : undefined;
     }
-    return count;
+    return found;
   };
-  return countOf(id) + (hearsAll ? countOf(conversationId) : 0);
+  return [...callsOf(id), ...(hearsAll ? callsOf(conversationId) : [])];
+}
+
+/** Where the reader goes on. A thread tells of its own calls, and in a forum everything stands in threads. */
+function firstOutsideThreads({ conversations, messages }: ConversationTables, calls: MentionRecord[]) {
+  const first = calls
+    .sort((one, other) => one.serverTs - other.serverTs)
+    .find((call) => {
+      const message = messages.get(mentioningMessage(call));
+      const isForum = conversations.get(call.conversationId)?.channel?.format === "forum";
+      return message && !isReply(message) && !isForum;
+    });
+  return first ? { messageId: mentioningMessage(first), serverTs: first.serverTs } : null;
 }

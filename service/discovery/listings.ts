@@ -2,6 +2,7 @@
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import type { Call } from "../http";
+import { baseRev, checkBase, revisionOf } from "../list-revisions";
 import { log } from "../rights/activity-log";
 import { nameChanges } from "../rights/change-names";
 import { announceOrg, countPeople } from "../rights/org-members";
@@ -33,6 +34,7 @@ const changesBody = v.partial(
       v.maxLength(5),
       v.transform((tags) => [...new Set(tags)]),
     ),
+    baseRev,
   }),
 );
 
@@ -47,8 +49,9 @@ export function listingRoutes(service: Service): Routes {
     "GET /v1/orgs/:org/discovery": (call) => describe(service, edited(call).org),
 
     "PUT /v1/orgs/:org/discovery": async (call) => {
-      const changes = await call.json(changesBody);
+      const { baseRev, ...changes } = await call.json(changesBody);
       const { org, user } = edited(call);
+      if (changes.tags) checkBase(baseRev, listingOf(service, org.id).tags);
       service.store.together(() => {
         const listing = { ...listingOf(service, org.id), ...changes, updatedAt: service.now() };
         listingTable(service).put(listing);
@@ -66,6 +69,7 @@ function describe(service: Service, org: OrgRecord) {
   const reason = listingObstacle(service, org, memberCount);
   return {
     ...listing,
+    tagsRev: revisionOf(listing.tags),
     listed: reason === null,
     reason,
     memberCount,

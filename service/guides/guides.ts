@@ -3,6 +3,7 @@ import { GUIDE_LIMITS } from "../../contract/communities/guide-limits";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import { withKeptIds } from "../kept-ids";
+import { baseRev, checkBase } from "../list-revisions";
 import { visibleName } from "../names";
 import { log } from "../rights/activity-log";
 import { announceOrg } from "../rights/org-members";
@@ -27,6 +28,7 @@ const guideBody = v.nullable(
       v.array(v.object({ ...item, description: v.optional(text(GUIDE_LIMITS.welcome)) })),
       v.maxLength(GUIDE_LIMITS.items),
     ),
+    baseRev,
   }),
 );
 
@@ -38,6 +40,7 @@ export function guideRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const { org, rights } = standingIn(service, call.param("org"), user.id);
       demand(rights, "workspace.edit", "Only owners and admins can change the guide.");
+      checkBase(guide?.baseRev, guides.get(org.id) ?? null);
       service.store.together(() => {
         if (guide) guides.put(guideFrom(service, org.id, guide));
         else guides.remove(org.id);

@@ -33,6 +33,15 @@ export function historyTables({ store }: Service) {
   };
 }
 
+/** The numbers go on, so that nothing goes of what the new keys seal. */
+export function forgetSealedHistory(service: Service, userId: string): void {
+  const { itemsOf, owners } = historyTables(service);
+  const owner = owners.get(userId);
+  if (!owner) return;
+  removeLater(service, itemsOf, { userId }, { before: { seq: owner.lastSeq + 1 } });
+  owners.put({ ...owner, bytes: 0 });
+}
+
 export function forgetHistory(service: Service, userId: string): void {
   const { itemsOf, owners } = historyTables(service);
   removeLater(service, itemsOf, { userId });

@@ -15,6 +15,8 @@ export interface MeetingRecord extends Series {
   /** The end of the first time. */
   endsAt: number;
   organizerId: string;
+  /** Who has moved it last. */
+  movedBy?: string;
   participants: readonly Participant[];
   cancelled: boolean;
   /** Grows with every change, so that nobody overwrites what they haven't seen. */

@@ -219,7 +219,8 @@ function changedMeeting(
   const startsAt = goesOn ? meeting.startsAt : next.startsAt;
   const endsAt = startsAt + next.endsAt - next.startsAt;
   const isTold = meeting.untoldStart === null || meeting.untoldStart > present.startsAt;
-  const changed = { ...next, startsAt, endsAt, participants, rev: meeting.rev + 1 };
+  const movedBy = isMoved ? standing.userId : meeting.movedBy;
+  const changed = { ...next, startsAt, endsAt, participants, movedBy, rev: meeting.rev + 1 };
   const untoldStart = isTold && !isMoved ? nextStart(changed, present.startsAt) : next.startsAt;
   return { ...changed, untoldStart };
 }

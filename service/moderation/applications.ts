@@ -6,6 +6,7 @@ import { signedInUser } from "../accounts/sessions";
 import { joinOrg } from "../communities/membership";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { baseRev, checkBase } from "../list-revisions";
 import { visibleWords } from "../names";
 import { demandRoom } from "../org-limits";
 import { log } from "../rights/activity-log";
@@ -48,6 +49,7 @@ const questionsBody = v.object({
       v.maxLength(APPLICATION_LIMITS.questions),
     ),
   ),
+  baseRev,
 });
 const answersBody = v.object({
   answers: v.pipe(
@@ -74,12 +76,13 @@ export function applicationRoutes(service: Service): Routes {
   };
   return {
     "PUT /v1/orgs/:org/application": async (call) => {
-      const { questions } = await call.json(questionsBody);
+      const { questions, baseRev } = await call.json(questionsBody);
       const { org, rights, userId } = open(call);
       demand(rights, "workspace.edit", "Only owners and admins can change how people join.");
       if (questions && org.visibility !== "public") {
         throw new ApiFailure(400, "invalid_request", "Only public communities take applications.");
       }
+      checkBase(baseRev, safetyOf(service, org.id).joinQuestions);
       const detail = questions ? "applications on" : "applications off";
       service.store.together(() => {
         changeSafety(service, org.id, { joinQuestions: questions });

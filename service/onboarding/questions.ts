@@ -5,6 +5,7 @@ import { signedInUser } from "../accounts/sessions";
 import { beyondPowers, holdsPowersOf, isAdministrative, mayHandOn } from "../communities/role-powers";
 import { ApiFailure } from "../failure";
 import { withKeptIds } from "../kept-ids";
+import { baseRev, checkBase, revisionOf } from "../list-revisions";
 import { visibleName } from "../names";
 import { log } from "../rights/activity-log";
 import {
@@ -45,6 +46,7 @@ const promptBody = v.object({
 const questionsBody = v.object({
   enabled: v.boolean(),
   prompts: v.pipe(v.array(promptBody), v.maxLength(ONBOARDING_LIMITS.prompts)),
+  baseRev,
 });
 
 export function questionRoutes(service: Service): Routes {
@@ -56,12 +58,13 @@ export function questionRoutes(service: Service): Routes {
     },
 
     "PUT /v1/orgs/:org/onboarding": async (call) => {
-      const { enabled, prompts } = await call.json(questionsBody);
+      const { enabled, prompts, baseRev } = await call.json(questionsBody);
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
       const { org, rights } = standing;
       demand(rights, "workspace.edit", "Only owners and admins can change the questions.");
       const before = questionsOf(service, org.id);
+      checkBase(baseRev, [before.enabled, before.prompts]);
       const known = before.prompts.flatMap(({ options }) => options);
       const saved = withKeptIds(prompts, before.prompts, "question").map((prompt): Question => {
         const options = withKeptIds(prompt.options, known, "answer");
@@ -152,6 +155,7 @@ function describe(service: Service, standing: Standing) {
   const known = prompts.flatMap(({ options }) => options.map(({ id }) => id));
   return {
     enabled,
+    rev: revisionOf([enabled, prompts]),
     prompts: prompts.map((prompt) => ({
       ...prompt,
       options: prompt.options.map(({ roles, channelIds, ...option }) => ({

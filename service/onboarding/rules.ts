@@ -5,10 +5,11 @@ import { signedInUser } from "../accounts/sessions";
 import { syncChannels } from "../communities/letting-in";
 import { ApiFailure } from "../failure";
 import { withKeptIds } from "../kept-ids";
+import { baseRev, checkBase, revisionOf } from "../list-revisions";
 import { visibleName } from "../names";
 import { tellOtherDevices } from "../other-devices";
 import { log } from "../rights/activity-log";
-import { firstStepsTables, mustAgree, rulesOf, stepsOf } from "../rights/first-steps";
+import { firstStepsTables, mustAgree, type RulesRecord, rulesOf, stepsOf } from "../rights/first-steps";
 import { announceOrg } from "../rights/org-members";
 import type { ConversationRecord, OrgRecord } from "../rights/records";
 import { demand, type Standing, standingIn } from "../rights/standing";
@@ -31,6 +32,7 @@ const rulesBody = v.object({
     ),
     v.maxLength(mostRules),
   ),
+  baseRev,
 });
 
 export function rulesRoutes(service: Service): Routes {
@@ -42,7 +44,7 @@ export function rulesRoutes(service: Service): Routes {
     },
 
     "PUT /v1/orgs/:org/rules": async (call) => {
-      const body = await call.json(rulesBody);
+      const { baseRev, ...body } = await call.json(rulesBody);
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
       const { org, rights } = standing;
@@ -52,6 +54,7 @@ export function rulesRoutes(service: Service): Routes {
         throw new ApiFailure(400, "invalid_request", message);
       }
       const before = rulesOf(service, org.id);
+      checkBase(baseRev, listIn(before));
       service.store.together(() => {
         if (body.channelId !== null && body.channelId !== before.channelId) {
           openToAll(service, org, rulesChannel(service, org, body.channelId));
@@ -77,6 +80,9 @@ export function rulesRoutes(service: Service): Routes {
   };
 }
 
+/** What is saved together. */
+const listIn = ({ channelId, required, rules }: RulesRecord) => [channelId, required, rules];
+
 function rulesChannel(service: Service, { id: orgId }: OrgRecord, channelId: string): ConversationRecord {
   const conversation = placeTables(service).conversations.get(channelId);
   const { kind, voice, format } = conversation?.channel ?? {};
@@ -93,12 +99,14 @@ function openToAll(service: Service, org: OrgRecord, { id, channel }: Conversati
 }
 
 function describe(service: Service, standing: Standing) {
-  const { channelId, required, rules, updatedAt } = rulesOf(service, standing.org.id);
+  const known = rulesOf(service, standing.org.id);
+  const { channelId, required, rules, updatedAt } = known;
   const isThere = channelId !== null && placeTables(service).conversations.get(channelId)?.archived === false;
   return {
     channelId: isThere ? channelId : null,
     required,
     rules,
+    rev: revisionOf(listIn(known)),
     updatedAt,
     agreedAt: stepsOf(service, standing).agreedAt,
     mustAgree: mustAgree(service, standing),

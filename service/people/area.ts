@@ -1,7 +1,7 @@
 /** What people say of themselves, how they look, who may see it, and whether they are there. */
 import { removeLeftPictures } from "../pictures";
 import type { Area } from "../service";
-import { announcePerson } from "./announce";
+import { announceKeys, announcePerson } from "./announce";
 import { removeBlocksBy } from "./block-records";
 import {
   communityProfileRoutes,
@@ -68,6 +68,7 @@ export const peopleArea: Area = {
     profileTable(service).remove(userId);
     goneTable(service).put({ id: userId });
   },
+  beginAfresh: announceKeys,
   forgetOrg(service, orgId) {
     removeCommunityProfilesOf(service, orgId);
     removePinsIn(service, orgId);

@@ -56,6 +56,15 @@ test.each<
     (vera, id) => ask(service, vera, `POST /v1/conversations/${id}/request`, { action: "accept" }),
   ],
   [
+    "asks to be a friend and is accepted",
+    {},
+    async (sam, vera) => {
+      await ask(service, sam, "POST /v1/connections", { userId: vera.userId });
+      return sam.userId;
+    },
+    (vera, id) => ask(service, vera, `POST /v1/connections/${id}/accept`),
+  ],
+  [
     "makes a group in which somebody says something",
     {},
     newGroup,
@@ -98,6 +107,23 @@ test("of an earlier version's conversations, those count in which somebody has s
   );
   expect([await seenBy(sam, vera), await seenBy(tom, uma)]).toEqual([false, true]);
   await say(service, lee, made, "Thanks for the group");
+});
+
+test("whoever accepted a request in an earlier version knows them, without having said a word", async () => {
+  const [sam, vera] = await twoStrangers({ dmPolicy: "connections" });
+  const [tom, uma] = await twoStrangers();
+  const id = await write(sam, vera);
+  await write(tom, uma);
+  await ask(service, vera, `POST /v1/conversations/${id}/request`, { action: "accept" });
+  await say(service, sam, id, "Thanks");
+  await service.restart(() =>
+    editRecords(service.data, (store) => {
+      const { members, placesOf } = placeTables({ store });
+      for (const { id } of placesOf.list({ userId: vera.userId })) members.update(id, { wayIn: undefined });
+      store.table("member_forms").remove("accepted");
+    }),
+  );
+  expect([await seenBy(sam, vera), await seenBy(tom, uma)]).toEqual([true, false]);
 });
 
 /** Each leads to what Sam says to Vera alone, and gives the code of its refusal. */

@@ -31,17 +31,16 @@ export function takePart(service: Service, { id, conversationId, userId, type, w
 }
 
 /**
- * The people with whom somebody has chosen to share a conversation, or shares a community in which neither is a guest.
- * Asked one by one: going through everybody a person knows would take longer.
+ * Friends, the people with whom somebody has chosen to share a conversation, and those of a community in which neither is a
+ * guest. Asked one by one: going through everybody a person knows would take longer.
  */
 export function contactsOf(service: Service, userId: string): (otherId: string) => boolean {
   return nearTo(service, userId, takesPart);
 }
 
-/** Who has somebody on their pages: also who has only written to them, and friends who share no more than that. */
+/** Who has somebody on their pages: also who has only written to them. */
 export function onlookersOf(service: Service, userId: string): (otherId: string) => boolean {
-  const isNear = nearTo(service, userId, () => true);
-  return (otherId) => isNear(otherId) || areConnected(service, userId, otherId);
+  return nearTo(service, userId, () => true);
 }
 
 function nearTo(
@@ -63,6 +62,11 @@ function nearTo(
   const shareGroup = (otherId: string) =>
     groups.some((own) => members.get(memberId(own.conversationId, otherId)) !== undefined && counts(own));
   return cachedByUser(
-    (otherId) => otherId === userId || haveTalked(otherId) || shareGroup(otherId) || isMate(otherId),
+    (otherId) =>
+      otherId === userId ||
+      areConnected(service, userId, otherId) ||
+      haveTalked(otherId) ||
+      shareGroup(otherId) ||
+      isMate(otherId),
   );
 }

@@ -106,16 +106,25 @@ export function pinRoutes(service: Service): Routes {
       return { ok: true };
     },
 
-    "GET /v2/orgs/:org/pins/:pin/holders": (call) => {
-      const standing = open(call);
-      demand(standing.rights, "members.view", "You can't browse this community's members.");
-      const pin = pinIn(call, standing);
-      const { members } = orgTables(service);
-      return answerList("holders", holdersOf.list({ pinId: pin.id }), ({ orgId, userId, awardedAt }) => {
-        const user = members.get(orgMemberId(orgId, userId)) && service.users.get(userId);
-        return user ? { userId, username: user.username, displayName: user.displayName, awardedAt } : null;
-      });
-    },
+    "GET /v2/orgs/:org/pins/:pin/holders": (call) =>
+      answerList(service, call, "holders", function* () {
+        const standing = open(call);
+        demand(standing.rights, "members.view", "You can't browse this community's members.");
+        const { members } = orgTables(service);
+        for (const id of holdersOf.ids({ pinId: pinIn(call, standing).id })) {
+          const holder = holders.get(id);
+          const member = holder && members.get(orgMemberId(holder.orgId, holder.userId));
+          const user = member && service.users.get(member.userId);
+          yield user
+            ? {
+                userId: user.id,
+                username: user.username,
+                displayName: user.displayName,
+                awardedAt: holder.awardedAt,
+              }
+            : null;
+        }
+      }),
 
     "PUT /v2/orgs/:org/pins/:pin/holders/:user": (call) =>
       award(call, "member.pin.give", true, (holder) => holders.put(holder)),

@@ -13,6 +13,7 @@ import { hasEmoji } from "../expressions/expressions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { limitOwnChanges } from "../limits";
+import { baseRev, checkBase, revisionOf } from "../list-revisions";
 import { memberAccess } from "../rights/access";
 import { log } from "../rights/activity-log";
 import type { Capability } from "../rights/capabilities";
@@ -48,7 +49,9 @@ const rolesBody = v.object({
   reactionRoles: v.array(
     v.object({ emoji: v.pipe(v.string(), v.trim(), v.maxLength(128)), roleId: v.string() }),
   ),
+  baseRev,
 });
+const clearBody = v.object({ baseRev });
 
 export function reactionRoleRoutes(service: Service): Routes {
   const place = "/v1/orgs/:org/channels/:channel/messages/:message/reaction-roles";
@@ -56,12 +59,13 @@ export function reactionRoleRoutes(service: Service): Routes {
     [`GET ${place}`]: (call) => describe(service, opened(service, call).messageId, call.param("channel")),
 
     [`PUT ${place}`]: async (call) => {
-      const { reactionRoles } = await call.json(rolesBody);
+      const { reactionRoles, baseRev } = await call.json(rolesBody);
       const { standing, messageId } = opened(service, call);
       const channelId = call.param("channel");
       const problem = validateReactionRoles(reactionRoles);
       if (problem) throw new ApiFailure(400, "invalid_request", problem);
-      const known = reactionRoleTable(service).get(messageId)?.roles ?? [];
+      const known = rolesOn(service, messageId);
+      checkBase(baseRev, known);
       const roles = reactionRoles.map((wanted) => checked(service, standing, wanted, known));
       service.store.together(() => {
         const { org, userId: setBy } = standing;
@@ -73,8 +77,10 @@ export function reactionRoleRoutes(service: Service): Routes {
       return describe(service, messageId, channelId);
     },
 
-    [`DELETE ${place}`]: (call) => {
+    [`DELETE ${place}`]: async (call) => {
+      const { baseRev } = await call.json(clearBody);
       const { standing, messageId } = opened(service, call);
+      checkBase(baseRev, rolesOn(service, messageId));
       service.store.together(() => {
         reactionRoleTable(service).remove(messageId);
         note(service, standing);
@@ -82,6 +88,10 @@ export function reactionRoleRoutes(service: Service): Routes {
       return { ok: true };
     },
   };
+}
+
+function rolesOn(service: Service, messageId: string): readonly ReactionRole[] {
+  return reactionRoleTable(service).get(messageId)?.roles ?? [];
 }
 
 function opened(service: Service, call: Call): { standing: Standing; messageId: string } {
@@ -134,7 +144,8 @@ function givable(
 
 function describe(service: Service, messageId: string, channelId: string) {
   const known = reactionRoleTable(service).get(messageId);
-  const shown = (known?.roles ?? []).flatMap(({ emoji, roleId }) => {
+  const roles = rolesOn(service, messageId);
+  const shown = roles.flatMap(({ emoji, roleId }) => {
     const role = orgTables(service).roles.get(roleId);
     return role ? [{ emoji, roleId, roleName: role.name, roleColor: role.color }] : [];
   });
@@ -142,6 +153,7 @@ function describe(service: Service, messageId: string, channelId: string) {
     messageId,
     channelId,
     reactionRoles: shown,
+    rev: revisionOf(roles),
     setBy: known?.setBy ?? null,
     setAt: known?.setAt ?? null,
   };

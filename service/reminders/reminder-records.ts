@@ -36,6 +36,10 @@ export function reminderTables({ store }: Service) {
   };
 }
 
+export function forgetReminders(service: Service, userId: string): void {
+  reminderTables(service).remindersOf.removeAll({ userId });
+}
+
 export function changeReminder(
   service: Service,
   record: ReminderRecord,

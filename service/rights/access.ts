@@ -24,18 +24,51 @@ export function membershipOf(
 /** In a channel whose people are still being let in and out, this one goes first. */
 function settledMember(
   service: Service,
-  { id: conversationId, since }: UnsettledRecord,
+  unsettled: UnsettledRecord,
   userId: string,
   member: MemberRecord | undefined,
 ): MemberRecord | undefined {
-  const { conversations, members } = placeTables(service);
-  const conversation = conversations.get(conversationId);
+  const conversation = placeTables(service).conversations.get(unsettled.id);
   if (!conversation || !new Standings(service, userId).sees(conversation, member)) return undefined;
   if (member || !conversation.channel?.autoJoin) return member;
-  return members.put(newMember(conversation, userId, since));
+  return letInBy(service, unsettled, conversation, userId);
 }
 
-/** What was said before can be read, but isn't unread. */
+/** For somebody who isn't in the channel, and by a change is to be. */
+export function letInBy(
+  service: Service,
+  { since, unreadSince = since }: Pick<UnsettledRecord, "since" | "unreadSince">,
+  conversation: ConversationRecord,
+  userId: string,
+): MemberRecord {
+  const readUpTo =
+    unreadSince < since && knewItBefore(service, unreadSince, conversation, userId) ? unreadSince : since;
+  return putMember(service, { ...newMember(conversation, userId, since), readUpTo });
+}
+
+/** For who comes in, and may have been there before. */
+export function putMember(service: Service, member: MemberRecord): MemberRecord {
+  const { members, ownLanes } = placeTables(service);
+  return members.put({ ...member, hasOwnMessages: ownLanes.get(member.id) !== undefined });
+}
+
+/** Whether somebody was in the community by then, and reads what was said in the channel before they came. */
+function knewItBefore(
+  service: Service,
+  time: number,
+  conversation: ConversationRecord,
+  userId: string,
+): boolean {
+  const standings = new Standings(service, userId);
+  const standing = standings.in(conversation.orgId ?? "");
+  return (
+    standing !== null &&
+    standing.member.joinedAt <= time &&
+    standings.at(conversation).has("messages.history")
+  );
+}
+
+/** What stands up to this time in the order was said before: it can be read, but isn't unread. */
 export function newMember(
   { id: conversationId, type }: Pick<ConversationRecord, "id" | "type">,
   userId: string,
@@ -48,7 +81,7 @@ export function newMember(
     userId,
     role: "MEMBER",
     joinedAt: since,
-    readUpTo: since - 1,
+    readUpTo: since,
     hasOwnMessages: false,
     isHidden: false,
   };

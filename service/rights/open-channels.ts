@@ -13,8 +13,12 @@ export function isOpenUnder(
   kind: ChannelSettings["kind"],
   levels: readonly (readonly Overwrite[])[],
 ): boolean {
+  return isOpenFor(newcomerWith(everyone), kind, levels);
+}
+
+function newcomerWith(everyone: readonly Capability[]): Holder & { rights: Rights } {
   const newcomer = { userId: "", role: "MEMBER", roles: [] } as const;
-  return isOpenFor({ ...newcomer, rights: communityRights(newcomer, everyone) }, kind, levels);
+  return { ...newcomer, rights: communityRights(newcomer, everyone) };
 }
 
 function isOpenFor(
@@ -22,8 +26,11 @@ function isOpenFor(
   kind: ChannelSettings["kind"],
   levels: readonly (readonly Overwrite[])[],
 ): boolean {
-  const rights = levels.reduce((held, overwrites) => rightsWithin(held, holder, overwrites), holder.rights);
-  return mayView({ kind, overwrites: levels.flat() }, holder, rights, undefined);
+  return mayView({ kind, overwrites: levels.flat() }, holder, rightsUnder(holder, levels), undefined);
+}
+
+function rightsUnder(holder: Holder & { rights: Rights }, levels: readonly (readonly Overwrite[])[]): Rights {
+  return levels.reduce((held, overwrites) => rightsWithin(held, holder, overwrites), holder.rights);
 }
 
 /** Whether a member sees a channel also when nothing there names them: by their place or a role, or with everybody. */
@@ -46,4 +53,14 @@ export function isOpenToAll(service: Service, { orgId, channel }: ConversationRe
   const tables = orgTables(service);
   const org = orgId === null ? undefined : tables.orgs.get(orgId);
   return org !== undefined && channel !== null && isOpenToNewcomers(tables, org, channel);
+}
+
+/** Whether every new member also reads what was said there before. */
+export function isPastOpenToAll(service: Service, conversation: ConversationRecord): boolean {
+  const { orgId, channel } = conversation;
+  const tables = orgTables(service);
+  const org = orgId === null ? undefined : tables.orgs.get(orgId);
+  if (!org || !channel || !isOpenToNewcomers(tables, org, channel)) return false;
+  const levels = [inheritedBy(tables, channel), channel.overwrites];
+  return rightsUnder(newcomerWith(everyonePermissions(org)), levels).has("messages.history");
 }

@@ -138,7 +138,7 @@ test.each([
   ["nothing said yet", all, null, null],
   ["a moment ago", all, 99_000, 109_000],
   ["long ago", all, 50_000, null],
-  ["by a clock that was ahead", all, 999_000, 110_000],
+  ["by a clock that was ahead", all, 999_000, null],
   ["by somebody who needn't wait", withMore("messages.bypass_slowmode"), 99_000, null],
 ])("slow mode after a message, %s", (_, rights, last, next) => {
   expect(nextPostAt({ slowmodeSec: 10 }, rights, last, 100_000)).toBe(next);

@@ -126,9 +126,9 @@ export function nextPostAt(
   now: number,
 ): number | null {
   if (slowmodeSec === 0 || lastPostAt === null || skipsSlowMode(rights)) return null;
-  // Nobody waits longer because the clock was set back.
-  const next = Math.min(lastPostAt, now) + slowmodeSec * 1000;
-  return next > now ? next : null;
+  // A time that is still to come was told by a clock that has been set back, and nobody knows when that was.
+  const isRecent = lastPostAt <= now && lastPostAt + slowmodeSec * 1000 > now;
+  return isRecent ? lastPostAt + slowmodeSec * 1000 : null;
 }
 
 export function skipsSlowMode(rights: Rights): boolean {

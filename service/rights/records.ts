@@ -196,10 +196,20 @@ export interface MemberRecord {
   joinedAt: number;
   /** The server time up to which the member has read. */
   readUpTo: number;
-  /** Some messages here are for this member alone. */
+  /** The server time up to which the past stays closed to them: they, or who let them in, have begun afresh. */
+  closedUpTo?: number;
+  /** Some messages here are for this member alone, as `OwnLaneRecord` says of everybody. */
   hasOwnMessages: boolean;
   /** This person has declined the request, or had blocked who wrote: to them there is no such conversation. */
   isHidden: boolean;
   /** Whoever is in a channel without one was put there with everybody else. */
   wayIn?: WayIn;
+}
+
+/** Somebody has messages in a conversation that nobody else sees. They are still there when this person comes back. */
+export interface OwnLaneRecord {
+  /** The conversation's and the user's. */
+  id: string;
+  conversationId: string;
+  userId: string;
 }

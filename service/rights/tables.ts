@@ -7,6 +7,7 @@ import type {
   MemberRecord,
   OrgMemberRecord,
   OrgRecord,
+  OwnLaneRecord,
   RoleHolderRecord,
   RoleRecord,
 } from "./records";
@@ -38,11 +39,15 @@ export const orgTables = tableSet((store) => {
 export const placeTables = tableSet((store) => {
   const conversations = store.largeTable<ConversationRecord>("conversations");
   const members = store.largeTable<MemberRecord>("members");
+  const ownLanes = store.largeTable<OwnLaneRecord>("own_lanes");
   return {
     conversations,
     channelsOf: conversations.index("orgId", "createdAt"),
     members,
     membersOf: members.index("conversationId", "joinedAt"),
     placesOf: members.index("userId", "type", "joinedAt"),
+    ownLanes,
+    ownLanesIn: ownLanes.index("conversationId"),
+    ownLanesOf: ownLanes.index("userId"),
   };
 });

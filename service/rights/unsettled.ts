@@ -9,8 +9,10 @@ export interface UnsettledRecord {
   /** The channel's. */
   id: string;
   orgId: string;
-  /** When it was decided. */
+  /** When it was decided, in the channel's order: what was said until then is the past for who comes in. */
   since: number;
+  /** When the first change was that isn't carried out yet. Whom it has let in hasn't read what was said since. */
+  unreadSince?: number;
   /** The last member of the community who was looked at. */
   after?: Pick<OrgMemberRecord, "role" | "joinedAt" | "id">;
 }

@@ -1,7 +1,12 @@
 import { join } from "node:path";
 import Libsql from "libsql";
 import { expect, test, vi } from "vitest";
+import { keepMessage } from "../conversations/messages/keep-message";
+import { placeOf, type Spot } from "../conversations/messages/words";
+import { conversationTables } from "../conversations/tables";
+import type { Service } from "../service";
 import { newPerson } from "../testing/people";
+import { editRecords } from "../testing/records";
 import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, say } from "../testing/talk";
 
@@ -10,10 +15,13 @@ const meanwhile = vi.hoisted(() => ({ happens: async () => {} }));
 vi.mock("../long-answer", async (load) => {
   const { answerList } = await load<typeof import("../long-answer")>();
   return {
-    answerList: async (...list: Parameters<typeof answerList>) => {
-      await meanwhile.happens();
-      return answerList(...list);
-    },
+    answerList: (...[service, call, name, describeAll]: Parameters<typeof answerList>) =>
+      answerList(service, call, name, async function* (userId) {
+        for await (const described of describeAll(userId)) {
+          yield described;
+          await meanwhile.happens();
+        }
+      }),
   };
 });
 
@@ -40,23 +48,27 @@ test("messages are found without the accents of their words, and with them", asy
   expect(await foundTexts("jose")).toEqual([]);
 });
 
-test("words that an earlier version kept with their accents are found after the next start", async () => {
-  await say(service, ada, general, "Crème brûlée");
-  const removed = await say(service, ada, general, "Crème fraîche");
+test.each([
+  ["with their accents", { word: "Crème", before: "crème", after: "creme" }],
+  ["with letters of their own", { word: "Straße", before: "straße", after: "strasse" }],
+])("words that an earlier version kept %s are found after the next start", async (_, given) => {
+  const { word, before, after } = given;
+  await say(service, ada, general, `${word} one`);
+  const removed = await say(service, ada, general, `${word} two`);
   await service.restart(() => {
     const database = new Libsql(join(service.data, "service.db"));
-    const asBefore =
-      "replace(replace(replace(id, 'creme', 'crème'), 'brulee', 'brûlée'), 'fraiche', 'fraîche')";
+    const asBefore = `replace(id, '${after}', '${before}')`;
     database.exec(`UPDATE words SET id = ${asBefore}, record = json_object('id', ${asBefore})`);
     database.exec("DELETE FROM small_tables WHERE name = 'word_forms'");
     database.close();
   });
   // Its words may not have had their turn yet.
   await say(service, ada, general, { type: "delete", target: removed });
-  await expect.poll(() => foundTexts("creme brul")).toEqual(["Crème brûlée"]);
+  await expect.poll(() => foundTexts(`${after} on`)).toEqual([`${word} one`]);
   await service.restart(() => {
     const database = new Libsql(join(service.data, "service.db"));
-    expect(database.prepare("SELECT id FROM words WHERE id LIKE '% fra%'").all()).toEqual([]);
+    const kept = database.prepare("SELECT id FROM words WHERE id LIKE ? OR id LIKE ?");
+    expect(kept.all(`% ${before} %`, `% ${after} %`)).toHaveLength(1);
     database.close();
   });
 });
@@ -74,13 +86,47 @@ test.each<[string, (conversationId: string, target: string) => Promise<unknown>,
   const group = { name: "Sweets", memberIds: [ben.userId] };
   const { conversation } = await ask(service, ada, "POST /v1/conversations/group", group);
   const target = await say(service, ada, conversation.id, "marzipan");
+  // The newest one is answered first.
+  const newest = await say(service, ada, general, "marzipan bread");
   meanwhile.happens = () => {
     meanwhile.happens = async () => {};
     return happens(conversation.id, target).then(() => {});
   };
   const { messages } = await ask(service, ben, "GET /v2/messages/search?q=marzipan");
-  expect(messages.map(({ payload }: { payload: { text: string } }) => payload.text)).toEqual(texts);
+  expect(messages.map(({ payload }: { payload: { text: string } }) => payload.text)).toEqual([
+    "marzipan bread",
+    ...texts,
+  ]);
   await say(service, ada, conversation.id, { type: "delete", target });
+  await say(service, ada, general, { type: "delete", target: newest });
+});
+
+test("older messages are found while the words of thousands of newer ones are still due", async () => {
+  const text = "An heirloom tomato";
+  const target = await say(service, ada, general, text);
+  await service.restart(() =>
+    editRecords(service.data, (store) =>
+      store.together(() => {
+        const said = conversationTables({ store }).messages.get(target);
+        if (!said) throw new Error("Nothing was said");
+        const place = placeOf(said);
+        const due = store.table<Spot & { id: string; before: string }>("due_words");
+        for (let number = 1; number <= 3500; number++) {
+          const serverTs = said.serverTs + number;
+          const id = `imported-${number}`;
+          keepMessage({ store } as Service, {
+            ...said,
+            id,
+            serverTs,
+            payload: { type: "text", text: "Peas" },
+          });
+          due.put({ id, place, serverTs, before: "" });
+        }
+      }),
+    ),
+  );
+  expect(await foundTexts("heirloom")).toEqual([text]);
+  expect(await foundTexts("peas")).toHaveLength(100);
 });
 
 test("people, communities and channels are found however their names are written", async () => {

@@ -25,23 +25,22 @@ import { inTurns } from "../turns";
 
 const LONGEST_QUERY = 200;
 const MOST_MESSAGES = 100;
-/** Of the messages that have the words, how many are looked at for the text itself. */
+/** How many messages are looked at for the text itself, of those with the words and of those whose words are due. */
 const MOST_CANDIDATES = 3000;
 const MOST_RESULTS = 50;
 
 export function searchRoutes(service: Service): Routes {
   return {
-    "GET /v2/messages/search": async (call) => {
-      const { user } = signedInUser(service, call);
-      limitSearches(service, "search", user.id);
-      const query = call.url.searchParams;
-      const text = wordsOf(query, LONGEST_QUERY);
-      const limit = limitOf(query, MOST_MESSAGES);
-      const places = text === "" ? [] : placesOf(service, user.id, query);
-      return answerList("messages", await findMessages(service, places, text, limit), (found) =>
-        describeFound(service, found, text),
-      );
-    },
+    "GET /v2/messages/search": (call) =>
+      answerList(service, call, "messages", async function* (userId) {
+        limitSearches(service, "search", userId);
+        const query = call.url.searchParams;
+        const text = wordsOf(query, LONGEST_QUERY);
+        const limit = limitOf(query, MOST_MESSAGES);
+        const places = text === "" ? [] : placesOf(service, userId, query);
+        const messages = await findMessages(service, places, text, limit);
+        for (const found of messages) yield describeFound(service, found, text);
+      }),
 
     "GET /v1/search": async (call) => {
       const { user } = signedInUser(service, call);
@@ -111,24 +110,37 @@ async function findMessages(
   return found.slice(0, limit);
 }
 
+interface Candidate {
+  place: MemberRecord;
+  lane: Lane;
+  serverTs: number;
+}
+
 async function findCandidates(
   service: Service,
   places: readonly MemberRecord[],
   text: string,
   limit: number,
-) {
+): Promise<Candidate[]> {
   const find = wordFinder(service, text);
-  const candidates: { place: MemberRecord; lane: Lane; serverTs: number }[] = [];
+  const withWords: Candidate[] = [];
+  const due: Candidate[] = [];
   for await (const place of inTurns(places)) {
     const { conversationId, hasOwnMessages, userId } = place;
     for (const onlyFor of hasOwnMessages ? [null, userId] : [null]) {
       const lane = { conversationId, onlyFor };
-      const times = new Set([...timesOfDue(service, lane), ...find(lane, limit)]);
-      for (const serverTs of times) candidates.push({ place, lane, serverTs });
+      const times = new Set(find(lane, limit));
+      for (const serverTs of times) withWords.push({ place, lane, serverTs });
+      for (const serverTs of timesOfDue(service, lane)) {
+        if (!times.has(serverTs)) due.push({ place, lane, serverTs });
+      }
     }
   }
-  candidates.sort((one, other) => other.serverTs - one.serverTs);
-  return candidates.slice(0, MOST_CANDIDATES);
+  // Each has room of its own: after an import thousands are due, whatever they say, and would leave none to the others.
+  const newestFirst = (one: Candidate, other: Candidate) => other.serverTs - one.serverTs;
+  return [withWords, due]
+    .flatMap((candidates) => candidates.sort(newestFirst).slice(0, MOST_CANDIDATES))
+    .sort(newestFirst);
 }
 
 /** As it is by now: others may have changed it while the rest was looked for, or taken away the right to read it. */

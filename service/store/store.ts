@@ -101,6 +101,10 @@ export class Store {
     } while (this.database.isOpen && piece());
   }
 
+  get isOpen(): boolean {
+    return this.database.isOpen;
+  }
+
   /** Resolves when all that was changed until now survives a power cut, too. */
   kept(): Promise<void> {
     return this.database.kept();

@@ -67,6 +67,18 @@ export class SyncedFile {
   }
 }
 
+let lastFile = Promise.resolve();
+
+/**
+ * For large files. Each sync of one holds for long one of the few threads by which the records are kept, too, so there is one
+ * at a time: nobody's message waits because others send files.
+ */
+export function syncLargeFile(file: FileHandle): Promise<void> {
+  const synced = lastFile.then(() => file.sync());
+  lastFile = synced.catch(() => {});
+  return synced;
+}
+
 /**
  * Without it, a file that was made or moved may be gone after a power cut. Windows has no such thing, and neither have some
  * network drives.

@@ -10,6 +10,7 @@ import { expectWholeChanges } from "./whole-changes";
 export interface TestService extends RunningService {
   /** The folder in which it keeps everything. */
   readonly data: string;
+  readonly now: () => number;
   /** Moves the service's clock on. Resolves when all that has become due is done, if somebody is connected. */
   pass(milliseconds: number): Promise<void>;
   /** Stops the service and starts it again on the same data, once what happens in between is over. */
@@ -38,6 +39,7 @@ export async function startTestService(options: Partial<ServiceOptions> = {}): P
     get mails() {
       return running.mails;
     },
+    now: clock.now,
     trouble: (order) => running.trouble(order),
     stop: () => running.stop(),
     pass: (milliseconds) => clock.pass(milliseconds),

@@ -1,7 +1,7 @@
 /** Starting, changing, leaving and ending communities. */
 import * as v from "valibot";
 import { Org, OrgLink } from "../../contract/communities/community-records";
-import { integer, orNull, record, shownName } from "../../contract/reading/record";
+import { integer, lenientAbsent, orNull, record, shownName } from "../../contract/reading/record";
 import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
 import { forgetCommunity, refreshCommunities } from "../application/engine/connection/places";
@@ -107,6 +107,8 @@ export const CommunitySettings = record({
   accent: orNull(v.string()),
   background: orNull(v.string()),
   links: v.optional(v.array(OrgLink), []),
+  /** Sent back with new ones: the service refuses those that were made from earlier ones. */
+  linksRev: lenientAbsent(v.string()),
   /** The end of the community's own invitation link. */
   inviteSlug: orNull(v.string()),
   inviteSlugMinMembers: v.optional(integer, 5),
@@ -124,7 +126,7 @@ export function fetchCommunitySettings({ api }: ApiOwner, orgId: string): Promis
 export async function saveCommunitySettings(
   engine: Engine,
   orgId: string,
-  changes: Partial<CommunitySettings>,
+  changes: Partial<CommunitySettings> & { baseRev?: string },
 ): Promise<CommunitySettings> {
   const place = path`/v1/orgs/${orgId}/settings`;
   const saved = await engine.api.json("PUT", place, CommunitySettings, { body: changes });

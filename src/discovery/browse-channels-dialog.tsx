@@ -9,12 +9,12 @@ import { useEngine } from "../application/state/engine-context";
 import { useAction } from "../application/ui/data/action";
 import { Loaded } from "../application/ui/data/loaded";
 import { useOnlineData } from "../application/ui/data/online-data";
+import { wayOut } from "../application/ui/data/way-out";
 import { ModalDialog } from "../application/ui/dialogs/dialog";
 import { EmptyState } from "../application/ui/empty-state";
 import { Facts } from "../application/ui/facts";
 import { ErrorBanner } from "../application/ui/forms/forms";
 import { SearchField } from "../application/ui/forms/search-field";
-import { typeAhead } from "../application/ui/keys/message-boxes";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { ArchivedChannels } from "../community/channels/archived-channels";
 import { ChannelAccessIcon } from "../community/channels/channel-access";
@@ -45,8 +45,8 @@ export default function BrowseChannelsDialog({ orgId, onClose }: BrowseChannelsD
   };
   const join = (id: string) => {
     setJoining(id);
-    const joinAndOpen = () =>
-      typeAhead(async (goTo) => {
+    const joinAndOpen = (left: AbortSignal) =>
+      wayOut(left, async (goTo) => {
         await joinCommunityChannel(engine, id);
         open(id, goTo);
       });

@@ -1,4 +1,4 @@
-import { screen } from "@testing-library/react";
+import { cleanup, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
 import { ApiError } from "../application/api/api";
@@ -56,7 +56,10 @@ it("leads to the plan that a pasted link is about, and to no other place", async
   expect(screen.getByRole("alert").textContent).toContain("That isn't a template link.");
   await userEvent.clear(field);
   await userEvent.type(field, "https://vantro.example/template/abcdef12{Enter}");
-  expect(open.mock.calls).toEqual([[{ kind: "template", code: "ABCDEF12" }]]);
+  // The form's own button doesn't pass it over.
+  await press("Create community");
+  const led = [{ kind: "template", code: "ABCDEF12" }];
+  expect(open.mock.calls).toEqual([led, led]);
 });
 
 it("starts a team where the service knows nothing else", async () => {
@@ -69,4 +72,25 @@ it("starts a team where the service knows nothing else", async () => {
   await press("Create community");
   await vi.waitFor(() => expect(window.location.pathname).toBe("/workspace/invitations"));
   expect(engine.requests[0]?.body).not.toHaveProperty("kind");
+});
+
+it("leaves whoever has closed it meanwhile where they are", async () => {
+  let answer = (_made: unknown) => {};
+  const answered = new Promise((resolve) => {
+    answer = resolve;
+  });
+  const closed = vi.fn();
+  const engine = await renderSignedIn(<CreateCommunityDialog onClose={closed} />, {
+    state: { server: serverWith() },
+    answers: { "POST /v1/orgs": () => answered },
+  });
+  const { pathname } = window.location;
+  await userEvent.type(screen.getByLabelText("Name"), "Acme");
+  await press("Create community");
+  cleanup();
+  answer({ org: makeOrg("o1", { name: "Acme" }) });
+  await vi.waitFor(() =>
+    expect(engine.state.get().notices).toEqual([expect.objectContaining({ text: "Acme was created." })]),
+  );
+  expect([window.location.pathname, closed.mock.calls]).toEqual([pathname, []]);
 });

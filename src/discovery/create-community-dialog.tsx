@@ -17,7 +17,7 @@ import { COMMUNITY_KINDS } from "../community/settings/community-kinds";
 import { useCreation } from "./creation";
 import { DiscordImportDialog } from "./import/discord-import-dialog";
 import { DEFAULT_STARTER, starterChoice, starterLayout } from "./starter-texts";
-import { TemplateLinkField } from "./template-link-field";
+import { TemplateLinkField, useTemplateLink } from "./template-link-field";
 import { fetchCommunityTemplates } from "./templates-api";
 import "./create-community-dialog.css";
 
@@ -74,6 +74,7 @@ function StartCommunityDialog({ discord, onClose }: CreateCommunityDialogProps) 
   const [template, setTemplate] = useState(DEFAULT_STARTER);
   const [visibility, setVisibility] = useState<"private" | "public">("private");
   const [joinPolicy, setJoinPolicy] = useState<"invite" | "open">("invite");
+  const link = useTemplateLink();
   const { action, submit } = useCreation(({ id }) => {
     onClose();
     openCommunity(id);
@@ -105,10 +106,10 @@ function StartCommunityDialog({ discord, onClose }: CreateCommunityDialogProps) 
       {way === "discord" ? (
         <DiscordImportDialog returned={discord ?? null} onClose={onClose} />
       ) : (
-        <DialogForm id={formId} error={action.error} onSubmit={create}>
+        <DialogForm id={formId} error={action.error} onSubmit={link.typed.trim() ? link.open : create}>
           <NameFields {...{ name, setName, description, setDescription }} placeholder="Dhaka Makers" />
           {withTemplates && <StarterField chosen={template} onChoose={setTemplate} />}
-          {withLinks && <TemplateLinkField />}
+          {withLinks && <TemplateLinkField link={link} />}
           <ChoiceCards
             label="Who can find it"
             choices={FINDABLE}

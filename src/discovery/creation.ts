@@ -20,8 +20,10 @@ export function useCreation(onCreated: (org: Org) => void): Creation {
   const action = useAction(describe);
   const [requestId] = useState(newRequestId);
   const submit = (form: NewOrg) =>
-    action.submit(form.name.trim() ? null : "Give the community a name.", async () => {
-      onCreated(await createOrg(engine, form, requestId));
+    action.submit(form.name.trim() ? null : "Give the community a name.", async (left) => {
+      const org = await createOrg(engine, form, requestId);
+      if (left.aborted) engine.notice("info", `${org.name} was created.`);
+      else onCreated(org);
     });
   return { action, submit };
 }

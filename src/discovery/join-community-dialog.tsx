@@ -50,7 +50,8 @@ function InvitationDialog({ code = "", onClose }: JoinCommunityDialogProps) {
     }
     setLinked(asked);
     setTyped(asked);
-    void action.run(async () => setFound({ code: asked, preview: await previewInvite(engine, asked) }));
+    const look = async () => setFound({ code: asked, preview: await previewInvite(engine, asked) });
+    void action.run(look, "looksUp");
   };
   const checkLinked = useEffectEvent(() => {
     if (linked) check();
@@ -101,8 +102,12 @@ function Landing({ code, preview, word, onClose, onOther }: LandingProps) {
     openCommunity(id);
   };
   const join = () =>
-    action.run(async () => {
+    action.run(async (left) => {
       const joined = await acceptInvite(engine, code);
+      if (left.aborted) {
+        engine.notice("info", `You've joined ${name}.`);
+        return;
+      }
       onClose();
       openCommunity(joined.id);
     });

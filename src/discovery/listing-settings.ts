@@ -15,7 +15,7 @@ export function fetchDiscoverySettings({ api }: ApiOwner, orgId: string): Promis
 export function saveDiscoverySettings(
   { api }: ApiOwner,
   orgId: string,
-  changes: Partial<Pick<DiscoverySettings, "discoverable" | "description" | "tags">>,
+  changes: Partial<Pick<DiscoverySettings, "discoverable" | "description" | "tags">> & { baseRev?: string },
 ): Promise<DiscoverySettings> {
   return api.json("PUT", path`/v1/orgs/${orgId}/discovery`, DiscoverySettings, { body: changes });
 }

@@ -5,8 +5,7 @@ import { FormField } from "../application/ui/forms/forms";
 import "./template-link-field.css";
 
 /** Leads from the plain way to start a community to the plan that another one shares. */
-export function TemplateLinkField() {
-  const id = useId();
+export function useTemplateLink() {
   const dialogs = useShellDialogs();
   const [typed, setTyped] = useState("");
   const [isWrong, setWrong] = useState(false);
@@ -14,7 +13,22 @@ export function TemplateLinkField() {
     if (code) dialogs.open({ kind: "template", code });
     return code !== null;
   };
-  const open = () => setWrong(!openTemplate(parseTemplateCode(typed)));
+  return {
+    typed,
+    isWrong,
+    type: (text: string) => {
+      setTyped(text);
+      setWrong(false);
+    },
+    open: () => setWrong(!openTemplate(parseTemplateCode(typed))),
+    /** Who pastes a whole link has said enough. */
+    take: (pasted: string) => openTemplate(templateCodeOfLink(pasted)),
+  };
+}
+
+export function TemplateLinkField({ link }: { link: ReturnType<typeof useTemplateLink> }) {
+  const id = useId();
+  const { typed, isWrong, type, open, take } = link;
   /** The form around it isn't meant. */
   const openOnEnter = (event: KeyboardEvent) => {
     if (event.key !== "Enter") return;
@@ -33,14 +47,10 @@ export function TemplateLinkField() {
           data-unmissed
           aria-describedby={isWrong ? `${id}-wrong` : undefined}
           value={typed}
-          onChange={(event) => {
-            setTyped(event.target.value);
-            setWrong(false);
-          }}
+          onChange={(event) => type(event.target.value)}
           onKeyDown={openOnEnter}
-          // Who pastes a whole link has said enough: "Create community" below would pass it over.
           onPaste={(event) => {
-            if (openTemplate(templateCodeOfLink(event.clipboardData.getData("text")))) event.preventDefault();
+            if (take(event.clipboardData.getData("text"))) event.preventDefault();
           }}
         />
         <button type="button" className="button secondary" disabled={!typed.trim()} onClick={open}>

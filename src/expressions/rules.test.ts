@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { sniffImageType } from "../media/pictures/image-type";
+import { photoFileName } from "../media/pictures/prepare-photo";
 import { withoutBoxes } from "./emoji/drawn-emoji";
 import type { EmojiGroup } from "./emoji/emoji-catalog";
 import { inColumns } from "./gifs/gif-panel";
@@ -11,11 +13,9 @@ import {
   rowsWithin,
   tileBeside,
 } from "./grid-layout";
-import { sniffImageType } from "./image-type";
 import { cleanExpressionName, isExpressionName } from "./library/expression-dialogs";
 import { expressionNameFromFile } from "./library/prepare-expression-image";
 import { placePicker } from "./place-picker";
-import { photoFileName } from "./prepare-photo";
 
 const bytes = (...parts: (string | number[])[]) =>
   Uint8Array.from(

@@ -6,7 +6,7 @@ import { useSyncExternalStore } from "react";
 import { getPreferences, subscribePreferences } from "../application/preferences/prefs";
 import { Listeners } from "../application/state/listeners";
 import { DESKTOP_TEXT, TEXT_CATALOG } from "./catalog/en";
-import type { ShortCatalog, TextKey, TextValues } from "./catalog/keys";
+import type { Sentences, ShortCatalog, TextKey, TextValues } from "./catalog/keys";
 import { resolveUiLanguage, subscribeSystemLanguages, type UiLanguage } from "./language";
 
 type Catalog = Readonly<Partial<Record<TextKey, string>>>;
@@ -15,7 +15,10 @@ export type Translate = <Key extends TextKey>(key: Key, ...values: TextValues<Ke
 
 const ENGLISH: Readonly<Record<TextKey, string>> = { ...TEXT_CATALOG, ...DESKTOP_TEXT };
 
-const CATALOGS: Record<Exclude<UiLanguage, "en">, () => Promise<{ texts: ShortCatalog }>> = {
+const CATALOGS: Record<
+  Exclude<UiLanguage, "en">,
+  () => Promise<{ texts: ShortCatalog; sentences?: Sentences }>
+> = {
   bn: () => import("./catalog/bn"),
   "zh-CN": () => import("./catalog/zh-cn"),
   "zh-TW": () => import("./catalog/zh-tw"),
@@ -42,6 +45,7 @@ const CATALOGS: Record<Exclude<UiLanguage, "en">, () => Promise<{ texts: ShortCa
 const OWN_DIGITS: Partial<Record<UiLanguage, string>> = { bn: "০১২৩৪৫৬৭৮৯" };
 
 const loaded = new Map<UiLanguage, Catalog>([["en", ENGLISH]]);
+const sentencesOf = new Map<UiLanguage, Sentences>();
 const loading = new Map<UiLanguage, Promise<void>>([["en", Promise.resolve()]]);
 const translators = new Map<UiLanguage, Translate>();
 const listeners = new Listeners();
@@ -57,8 +61,9 @@ export function loadLanguage(language: UiLanguage): Promise<void> {
 
 async function fetchCatalog(language: UiLanguage): Promise<void> {
   if (language === "en") return;
-  const { texts } = await CATALOGS[language]();
+  const { texts, sentences } = await CATALOGS[language]();
   loaded.set(language, texts);
+  if (sentences) sentencesOf.set(language, sentences);
   // A new function tells the screens that hold the old one to render again.
   translators.delete(language);
   listeners.tell();
@@ -93,6 +98,30 @@ function fillPlaceholders(
     if (typeof value === "string" || !digits) return String(value);
     return String(value).replace(/\d/g, (digit) => digits.charAt(Number(digit)));
   });
+}
+
+/** What came as an English sentence, in the language in force as far as that has it. */
+export function say(sentence: string): string {
+  const language = resolveUiLanguage(getPreferences().language);
+  const sentences = Object.entries(sentencesOf.get(language) ?? {});
+  const sayIt = (english: string): string => {
+    for (const [pattern, text] of sentences) {
+      const values = valuesIn(pattern, english);
+      if (!values) continue;
+      const { n, wait } = values;
+      const own = { ...values, ...(n && { n: Number(n) }), ...(wait && { wait: sayIt(wait) }) };
+      return fillPlaceholders(text, own, OWN_DIGITS[language]);
+    }
+    return english;
+  };
+  return sayIt(sentence);
+}
+
+/** What stands in the placeholders' places; null for another sentence. */
+function valuesIn(pattern: string, sentence: string): Record<string, string> | null {
+  const escaped = pattern.replace(/[.?()]/g, "\\$&").replace("{n}", "(?<n>\\d+)");
+  const found = new RegExp(`^${escaped.replace(/\{(\w+)\}/, "(?<$1>.+)")}$`, "s").exec(sentence);
+  return found && { ...found.groups };
 }
 
 /** The texts in the language in force, for code outside screens. */

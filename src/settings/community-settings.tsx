@@ -11,6 +11,7 @@ import { MascotArt } from "../application/ui/pictures/mascot-art";
 import { PageFrame } from "../application/ui/settings/page-frame";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
+import { useWaitingCounts } from "../community/moderation/waiting-counts";
 import { useOrgDetail } from "../community/permissions/access";
 import { useText } from "../i18n/text";
 import { COMMUNITY_SETTINGS_PAGES, settingsPages } from "./community-pages";
@@ -29,6 +30,7 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
   const dialogs = useShellDialogs();
   const text = useText();
   const { detail, error, reload } = useOrgDetail(community?.id ?? null);
+  const waiting: { [key in PageKey]?: number } = useWaitingCounts(community?.id ?? null);
   const features = useAppState(({ server }) => server?.features) ?? [];
   const hasCategories = useCommunityChannelsEnabled();
   const isPhone = useMediaQuery(PHONE_LAYOUT_QUERY);
@@ -46,7 +48,7 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
   const isAsked = ({ key }: { key: PageKey }) => key === asked;
   // Whoever follows a link to a page that isn't listed for them is told there what they may not do.
   const current = known.find(isAsked) ?? COMMUNITY_SETTINGS_PAGES.find(isAsked) ?? pages[0];
-  const groups = groupPages(pages);
+  const groups = groupPages(pages.map((page) => ({ ...page, waiting: waiting[page.key] })));
   const body = () => {
     if (!detail) {
       const state = error ? <FailedState title={error} onRetry={reload} /> : <SkeletonRows count={6} />;
@@ -135,9 +137,9 @@ function PageChoice({ name, groups, current }: PageChoiceProps) {
         </option>
         {groups.map((group) => (
           <optgroup key={group.name ?? ""} label={group.name ?? name}>
-            {group.pages.map(({ key, label }) => (
+            {group.pages.map(({ key, label, waiting }) => (
               <option key={key} value={key}>
-                {label}
+                {waiting ? `${label} (${waiting})` : label}
               </option>
             ))}
           </optgroup>

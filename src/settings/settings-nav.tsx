@@ -1,6 +1,7 @@
 /** The list of pages beside the open one. */
 import { ChevronRight, type LucideIcon } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useRef } from "react";
+import { CountMark } from "../application/ui/count-mark";
 
 /** Whether the service has what a page is about. */
 export function isOffered({ needs }: { needs?: readonly string[] }, features: readonly string[]): boolean {
@@ -13,6 +14,8 @@ export interface ListedPage<Key> {
   /** What it is about, in a smaller line. */
   hint?: string;
   group?: string;
+  /** How much waits there for an answer. */
+  waiting?: number;
   Icon: LucideIcon;
 }
 
@@ -38,12 +41,13 @@ export function NavGroups<Key extends string>({ groups, current, onOpen }: NavGr
     // biome-ignore lint/a11y/useSemanticElements: these are no form fields
     <div key={name ?? ""} role="group" aria-label={name}>
       {name && <h3 className="group-heading">{name}</h3>}
-      {pages.map(({ key, label, hint, Icon }) => (
+      {pages.map(({ key, label, hint, waiting, Icon }) => (
         <NavRow
           key={key}
           icon={<Icon size={18} aria-hidden />}
           label={label}
           hint={hint}
+          waiting={waiting}
           isCurrent={key === current}
           onClick={() => onOpen(key)}
         />
@@ -56,13 +60,20 @@ interface NavRowProps {
   icon: ReactNode;
   label: string;
   hint?: string;
+  waiting?: number;
   isCurrent?: boolean;
   onClick: () => void;
 }
 
-export function NavRow({ icon, label, hint, isCurrent = false, onClick }: NavRowProps) {
+export function NavRow({ icon, label, hint, waiting = 0, isCurrent = false, onClick }: NavRowProps) {
+  const row = useRef<HTMLButtonElement>(null);
+  // Links and searches open pages far down the list.
+  useEffect(() => {
+    if (isCurrent) row.current?.scrollIntoView({ block: "nearest" });
+  }, [isCurrent]);
   return (
     <button
+      ref={row}
       type="button"
       className="list-row"
       aria-current={isCurrent ? "page" : undefined}
@@ -77,6 +88,8 @@ export function NavRow({ icon, label, hint, isCurrent = false, onClick }: NavRow
       ) : (
         <span className="list-row-name">{label}</span>
       )}
+      <CountMark count={waiting} />
+      {waiting > 0 && <span className="visually-hidden"> waiting</span>}
       <ChevronRight className="settings-chevron turns" size={16} aria-hidden />
     </button>
   );

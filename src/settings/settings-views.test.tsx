@@ -28,6 +28,18 @@ it.each([
   expect(pages.queryByRole("button", { current: "page" })?.textContent).toBe(listed);
 });
 
+it("brings the open page into sight in the list", async () => {
+  const shown = vi.spyOn(Element.prototype, "scrollIntoView");
+  const club = makeOrg("club");
+  await renderSignedIn(<CommunitySettings route={parseRoute("/workspace/meetings")} community={club} />, {
+    state: { orgs: [club], server: { features: ["community-channels", "meetings"] } as never },
+    answers: { "GET /v1/orgs/club": { org: club, permissions: {} } },
+  });
+  const row = await screen.findByRole("button", { current: "page" });
+  expect(shown.mock.contexts).toContain(row);
+  shown.mockRestore();
+});
+
 const OpenSettings = () => <SettingsView route={useRoute()} community={null} />;
 
 it("begins each page at its top", async () => {
@@ -113,6 +125,31 @@ it("shows nothing more of a page to who has lost the right to it", async () => {
   state.update((current) => ({ ...current, communitiesRev: performance.now() }));
   await screen.findByText("You can't ban people here.");
   expect(screen.queryByText(/Trudy/)).toBeNull();
+});
+
+it.each([
+  [
+    ["members.approve", "reports.view"],
+    ["Applications 2 waiting", "Reports 1 waiting"],
+  ],
+  [["reports.view"], ["Reports 1 waiting"]],
+])("tells whoever holds %j what waits for their answer, until it has one", async (effective, waiting) => {
+  const club = makeOrg("club");
+  const answers: Record<string, unknown> = {
+    "GET /v1/orgs/club": { org: club, permissions: { effective } },
+    "GET /v1/orgs/club/applications": { applications: [], pending: 2 },
+    "GET /v1/orgs/club/reports": { reports: [], open: 1 },
+  };
+  const features = ["community-channels", "join-applications", "reports"];
+  const { state } = await renderSignedIn(
+    <CommunitySettings route={parseRoute("/workspace/overview")} community={club} />,
+    { state: { orgs: [club], server: { features } as never }, answers },
+  );
+  for (const name of waiting) await screen.findByRole("button", { name });
+  expect(screen.getAllByRole("button", { name: /waiting/ })).toHaveLength(waiting.length);
+  answers["GET /v1/orgs/club/reports"] = { reports: [], open: 0 };
+  state.update((current) => ({ ...current, moderationRev: performance.now() }));
+  await screen.findByRole("button", { name: "Reports" });
 });
 
 it("calls the pages of a team what older services do", async () => {

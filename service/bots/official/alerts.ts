@@ -231,7 +231,8 @@ async function checkNow(bot: BotAtWork, { id, uploads }: WatchRecord): Promise<v
 
 function post({ service, userId }: BotAtWork, watch: WatchRecord, { id, title, publishedAt }: Upload) {
   const { channelId, roleId, creator, message } = watch;
-  const role = roleId === null ? undefined : orgTables(service).roles.get(roleId);
+  const known = roleId === null ? undefined : orgTables(service).roles.get(roleId);
+  const role = known?.archived ? undefined : known;
   const text = fillPlaceholders(message ?? USUAL_LINE, {
     creator,
     title,
@@ -240,6 +241,7 @@ function post({ service, userId }: BotAtWork, watch: WatchRecord, { id, title, p
   });
   const said = { text: text.trim(), roleMentions: role && [role.id] };
   return say(service, userId, channelId, said, {
+    calls: said.roleMentions,
     along: () => watchTables(service).watches.update(watch.id, { postedUpTo: publishedAt }),
   });
 }

@@ -70,7 +70,10 @@ test("a giveaway ends in time, draws among those who may win, and does so once",
     return messages.find(({ payload }: { payload: object }) => "giveaway" in payload && payload.giveaway);
   };
   const { id, payload } = await newest();
-  expect(payload).toMatchObject({ text: "🎁 A bag of seeds", giveaway: { id, winners: 2, ended: false } });
+  expect(payload).toMatchObject({
+    text: "🎁 A bag of seeds\nOnly people with the role Gardener can win.",
+    giveaway: { id, winners: 2, ended: false },
+  });
   for (const person of [ada, ben, cleo]) {
     await say(service, person, general(), { type: "reaction", target: id, emoji: "🎉", add: true });
   }
@@ -94,7 +97,10 @@ test("a giveaway ends in time, draws among those who may win, and does so once",
   await service.pass(1000);
   expect((await textsIn(service, ada, general())).filter((text) => text === news)).toHaveLength(1);
   await say(service, ada, general(), "!greroll");
-  expect((await textsIn(service, ada, general())).at(-1)).toBe("Nobody has won: A bag of seeds");
+  expect((await textsIn(service, ada, general())).at(-1)).toBe(
+    "Nobody else has entered, so it stays as it was drawn.",
+  );
+  expect((await newest()).payload.giveaway.winnerIds).toEqual([cleo.userId]);
 });
 
 test("a giveaway whose bot is off at its end is drawn once the bot is on again", async () => {
@@ -162,7 +168,7 @@ test("two people play the same word alone, and the next day tells how it went", 
 
 test("new videos are posted in their order, each once, and older ones never", async () => {
   await turnOnBot(service, community, "alerts");
-  const role = await newRole(service, community, "Viewers", []);
+  const role = await newRole(service, community, "Viewers", [], cleo);
   const watches = `${place()}/official-bots/alerts/watches`;
   const body = {
     source: "https://www.youtube.com/@shed",
@@ -183,6 +189,12 @@ test("new videos are posted in their order, each once, and older ones never", as
     (await textsIn(service, ada, general())).flatMap((text) => /new video: (\w+)/.exec(text)?.[1] ?? []);
   await pass(11 * MINUTE);
   expect(await videos()).toEqual(["First", "Second"]);
+  // The role isn't open to all, but whoever has chosen it here may call it.
+  const { conversations } = await ask(service, cleo, "GET /v2/messages/summary");
+  expect(
+    conversations.find((entry: { conversationId: string }) => entry.conversationId === general()).last.payload
+      .roleMentions,
+  ).toEqual([role.id]);
   await pass(11 * MINUTE);
   expect(await videos()).toHaveLength(2);
   expect(await checksOf(service, community, "alerts")).toMatchObject({

@@ -8,7 +8,7 @@ import type { EventRecord } from "../../conversations/records";
 import { conversationTables } from "../../conversations/tables";
 import { ApiFailure } from "../../failure";
 import { moderates } from "../../rights/posting-rules";
-import type { ConversationRecord } from "../../rights/records";
+import type { ConversationRecord, RoleRecord } from "../../rights/records";
 import { orgMemberId, Standings } from "../../rights/standing";
 import { orgTables } from "../../rights/tables";
 import { newId } from "../../secrets";
@@ -21,13 +21,14 @@ import { answer, commandIn, mentionOf } from "./commands";
 const UNITS = { m: MINUTE_MS, h: HOUR_MS, d: DAY_MS };
 const LONGEST_TITLE = 200;
 const { giveawayWinners, giveawayDays } = OFFICIAL_BOT_LIMITS;
+const ROLE_GONE = "The role that it takes to win isn't there any more, so nobody can win";
 const HOW = "Start one like this: !giveaway 2d 3 A bag of seeds";
 
 type Ask = (bot: BotAtWork, event: EventRecord, words: string) => void;
 
 const COMMANDS: Readonly<Record<string, Ask>> = {
   giveaway: (bot, event, words) => {
-    const wanted = readWish(words);
+    const wanted = roleToWin(bot) === undefined ? `${ROLE_GONE}.` : readWish(words);
     if (typeof wanted === "string") answer(bot, event, () => wanted);
     else attempt(bot, "New giveaway", () => start(bot, event, wanted));
   },
@@ -38,8 +39,10 @@ const COMMANDS: Readonly<Record<string, Ask>> = {
   },
   greroll: (bot, event) => {
     const over = meantBy(bot, event, false);
-    if (over) end(bot, over);
-    else answer(bot, event, () => "No giveaway has ended in this channel.");
+    if (!over) answer(bot, event, () => "No giveaway has ended in this channel.");
+    else if (over.winnerIds.length > 0 && entrantsOf(bot.service, over).length === 0)
+      answer(bot, event, () => "Nobody else has entered, so it stays as it was drawn.");
+    else end(bot, over);
   },
 };
 
@@ -52,20 +55,25 @@ export const giveaways: BotWork = {
     else answer(bot, event, () => "Only people who look after this channel run giveaways here.");
   },
 
-  check({ service, orgId, settings }) {
-    const { requiredRoleId } = withBotDefaults("giveaways", settings);
-    const role = requiredRoleId === null ? undefined : orgTables(service).roles.get(requiredRoleId);
-    const isGone = requiredRoleId !== null && (role?.orgId !== orgId || role.archived);
-    const detail = isGone
-      ? "That role isn't there any more, so nobody can win"
-      : `Only people with ${role?.name}`;
+  check(bot) {
+    const { service, orgId } = bot;
+    const role = roleToWin(bot);
+    const detail = role ? `Only people with ${role.name}` : ROLE_GONE;
     const count = giveawayTables(service).giveawaysIn.count({ orgId }, { after: { endsAt: service.now() } });
     return [
-      { label: "Who may win", ok: !isGone, detail: requiredRoleId === null ? "Everyone" : detail },
+      { label: "Who may win", ok: role !== undefined, detail: role === null ? "Everyone" : detail },
       { label: "Running now", ok: true, detail: count === 1 ? "1 giveaway" : `${count} giveaways` },
     ];
   },
 };
+
+/** Null where everybody can win; undefined where the role that it takes is gone. */
+function roleToWin({ service, orgId, settings }: BotAtWork): RoleRecord | null | undefined {
+  const { requiredRoleId } = withBotDefaults("giveaways", settings);
+  if (requiredRoleId === null) return null;
+  const role = orgTables(service).roles.get(requiredRoleId);
+  return role?.orgId === orgId && !role.archived ? role : undefined;
+}
 
 function mayRun(service: Service, conversation: ConversationRecord, userId: string): boolean {
   const rights = new Standings(service, userId).at(conversation);
@@ -91,19 +99,21 @@ function readWish(words: string): Wish | string {
 
 function start(bot: BotAtWork, event: EventRecord, { lastsMs, winners, title }: Wish): void {
   const { conversationId: channelId, senderUserId: saidFor } = event;
-  const { service, orgId, userId, settings } = bot;
+  const { service, orgId, userId } = bot;
+  const role = roleToWin(bot);
   const giveaway: GiveawayRecord = {
     id: newId("msg"),
     orgId,
     channelId,
     title,
     winners,
-    requiredRoleId: withBotDefaults("giveaways", settings).requiredRoleId,
+    requiredRoleId: role?.id ?? null,
     endsAt: service.now() + lastsMs,
     isRunning: true,
     winnerIds: [],
   };
-  const said = { text: `🎁 ${title}`, giveaway: describe(giveaway) };
+  const lines = [`🎁 ${title}`, role && `Only people with the role ${role.name} can win.`];
+  const said = { text: lines.filter(Boolean).join("\n"), giveaway: describe(giveaway) };
   const message = say(service, userId, channelId, said, {
     id: giveaway.id,
     saidFor,
@@ -163,21 +173,26 @@ function announce({ service, userId }: BotAtWork, ended: GiveawayRecord): void {
   say(service, userId, channelId, { text: news, mentions: [...winnerIds], replyTo: id }, { saidFor });
 }
 
-function draw(service: Service, { id, orgId, winners, requiredRoleId, winnerIds }: GiveawayRecord): string[] {
+/** Whoever could win a draw now: nobody wins twice in a row. */
+function entrantsOf(service: Service, { id, orgId, requiredRoleId, winnerIds }: GiveawayRecord): string[] {
   const { members } = orgTables(service);
   const reactions = conversationTables(service).changesOf.list({
     target: id,
     kind: `reaction ${ENTRY_EMOJI}`,
   });
-  const entrants = reactions
+  return reactions
     .map(({ event }) => event.senderUserId)
     .filter((userId) => {
       const member = members.get(orgMemberId(orgId, userId));
       const holds = requiredRoleId === null || member?.roleIds.includes(requiredRoleId);
       return member && holds && !isBot(service, userId) && !winnerIds.includes(userId);
     });
+}
+
+function draw(service: Service, giveaway: GiveawayRecord): string[] {
+  const entrants = entrantsOf(service, giveaway);
   const drawn: string[] = [];
-  while (drawn.length < winners && entrants.length > 0) {
+  while (drawn.length < giveaway.winners && entrants.length > 0) {
     drawn.push(...entrants.splice(randomInt(entrants.length), 1));
   }
   return drawn;

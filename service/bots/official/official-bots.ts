@@ -12,6 +12,7 @@ import {
 import { ticketSettings } from "../../bot-records/tickets";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
+import { baseRev, checkBase, revisionOf } from "../../list-revisions";
 import { nameOrBlank } from "../../names";
 import { announcePerson } from "../../people/announce";
 import { changeProfile, profileOf } from "../../people/records";
@@ -37,6 +38,7 @@ const changesBody = v.object({
   enabled: v.optional(v.boolean()),
   settings: v.optional(v.record(v.string(), v.unknown())),
   look: v.optional(v.object({ name: v.nullable(lookName) })),
+  baseRev,
 });
 
 export function officialBotRoutes(service: Service): Routes {
@@ -63,13 +65,16 @@ export function officialBotRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const { org, rights } = standingIn(service, call.param("org"), user.id);
       const canEdit = rights.has("workspace.edit");
-      const bots = OFFICIAL_BOTS.map((key) => officialBot(service, org.id, key) ?? newBot(org.id, key));
-      return { canEdit, bots: bots.map((bot) => describe(service, bot, canEdit)) };
+      const bots = OFFICIAL_BOTS.map((key) => describe(service, botIn(service, org.id, key), canEdit));
+      return { canEdit, bots };
     },
 
     [`PUT ${place}/:key`]: async (call) => {
-      const changes = await call.json(changesBody);
-      const changed = changeOfficialBot(service, mayEdit(service, call), keyIn(call), changes);
+      const { baseRev, ...changes } = await call.json(changesBody);
+      const standing = mayEdit(service, call);
+      const key = keyIn(call);
+      if (changes.settings) checkBase(baseRev, settingsOf(service, botIn(service, standing.org.id, key)));
+      const changed = changeOfficialBot(service, standing, key, changes);
       return { bot: describe(service, changed, true) };
     },
 
@@ -101,11 +106,19 @@ export function keyIn(call: Call): OfficialBot {
   throw new ApiFailure(404, "not_found", "There is no such bot.");
 }
 
+function botIn(service: Service, orgId: string, key: OfficialBot): OfficialBotRecord {
+  return officialBot(service, orgId, key) ?? newBot(orgId, key);
+}
+
+function settingsOf(service: Service, { key, orgId, settings }: OfficialBotRecord): object | null {
+  return key === "tickets" ? ticketSettings(service, orgId) : settings;
+}
+
 /** How it is set up concerns only those who do that. */
 function describe(service: Service, bot: OfficialBotRecord, canEdit: boolean) {
-  const { key, orgId, userId, name, updatedAt } = bot;
+  const { key, userId, name, updatedAt } = bot;
   const reason = unavailableReason(service, key);
-  const settings = key === "tickets" ? ticketSettings(service, orgId) : bot.settings;
+  const settings = settingsOf(service, bot);
   const photoRev = userId === null ? null : profileOf(service, userId).photoRev;
   return {
     key,
@@ -120,6 +133,7 @@ function describe(service: Service, bot: OfficialBotRecord, canEdit: boolean) {
       photoRev: photoRev === STANDARD ? null : photoRev,
     },
     settings: canEdit ? settings : null,
+    settingsRev: canEdit ? revisionOf(settings) : null,
     updatedAt: updatedAt || null,
   };
 }

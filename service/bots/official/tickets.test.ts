@@ -55,6 +55,21 @@ test("a ticket isn't among the busiest channels, and is open again once its chan
   expect((await request(service.origin, close, {}, ada.token)).code).toBe("ticket_closed");
 });
 
+test("whoever opened a ticket is told that it was closed, and nobody else", async () => {
+  const { owner, ...community } = await newCommunity(service, await newPerson(service, "Eve"), "Finn");
+  const [finn] = community.members as [Person];
+  await turnOnBot(service, { owner, ...community }, "tickets");
+  const place = `/v1/orgs/${community.orgId}/tickets`;
+  const { ticket } = await ask(service, finn, `POST ${place}`, { about: "Help", notABugReport: true });
+  const seenBy = async (person: Person) => {
+    const { conversation } = await ask(service, person, `GET /v1/conversations/${ticket.channelId}`);
+    return conversation.closedTicket;
+  };
+  expect(await seenBy(finn)).toBe(false);
+  await ask(service, owner, `POST ${place}/${ticket.channelId}/close`);
+  expect([await seenBy(finn), await seenBy(owner)]).toEqual([true, false]);
+});
+
 test("whoever left with an open ticket doesn't find it again when they come back, and opens another", async () => {
   const community = await newCommunity(service, await newPerson(service, "Cem"), "Dora");
   const [dora] = community.members as [Person];

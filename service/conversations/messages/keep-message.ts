@@ -1,9 +1,9 @@
 /** Puts a message where it will be looked for: in the history, on its shelves, in its thread and under its words. */
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
-import { memberId } from "../../rights/access";
+import { memberId, membershipOf } from "../../rights/access";
 import { otherInDirect } from "../../rights/direct";
 import type { Service } from "../../service";
-import type { EventRecord, MessageRecord } from "../records";
+import type { EventRecord, MentionRecord, MessageRecord } from "../records";
 import { conversationTables } from "../tables";
 import { ownCopyId, publicId } from "./describe-event";
 import { followText } from "./due-words";
@@ -16,16 +16,21 @@ export const shelfOf = (conversationId: string, shelf: Shelf) => `${shelf} ${con
 export const shelfOfThread = (conversationId: string, rootId: string) => `thread ${conversationId} ${rootId}`;
 
 export function keepMessage(service: Service, message: MessageRecord): void {
-  const { members, messages } = conversationTables(service);
-  messages.put(message);
+  conversationTables(service).messages.put(message);
   for (const shelf of shelvesFor(message)) putOnShelf(service, message, shelf);
   if (message.payload.threadRoot) countReply(service, message, message.payload.threadRoot, 1);
   followText(service, message);
   keepMentions(service, message);
   noteUses(service, message);
-  if (message.onlyFor === null) return;
-  const owner = members.get(memberId(message.conversationId, message.onlyFor));
-  if (owner && !owner.hasOwnMessages) members.update(owner.id, { hasOwnMessages: true });
+  if (message.onlyFor !== null) noteOwnLane(service, message.conversationId, message.onlyFor);
+}
+
+export function noteOwnLane(service: Service, conversationId: string, userId: string): void {
+  const { members, ownLanes } = conversationTables(service);
+  const id = memberId(conversationId, userId);
+  if (ownLanes.get(id)) return;
+  ownLanes.put({ id, conversationId, userId });
+  if (members.get(id)) members.update(id, { hasOwnMessages: true });
 }
 
 /** For the devices that have yet to hear of it. */
@@ -97,12 +102,14 @@ function countReply(service: Service, reply: MessageRecord, rootId: string, diff
 
 /** After an edit those are called whom the message calls now. */
 export function keepMentions(service: Service, message: MessageRecord, before?: MessageRecord): void {
-  const { members, mentions } = conversationTables(service);
+  const { mentions } = conversationTables(service);
   const { conversationId, senderUserId, saidFor, serverTs } = message;
+  const isMember = (called: string) =>
+    membershipOf(service, conversationId, called.slice(memberId(conversationId, "").length)) !== undefined;
   if (message.onlyFor !== null || otherInDirect(conversationId, senderUserId) !== null) return;
   for (const called of before ? calledBy(before) : []) mentions.remove(mentionId(message, called));
   for (const called of calledBy(message)) {
-    if (called !== conversationId && !members.get(called)) continue;
+    if (called !== conversationId && !isMember(called)) continue;
     const id = mentionId(message, called);
     mentions.put({ id, conversationId, called, senderUserId, saidFor, serverTs });
   }
@@ -116,3 +123,5 @@ function calledBy({ conversationId, mentionAll, payload, calledByRole = [] }: Me
 }
 
 const mentionId = (message: MessageRecord, called: string) => `${publicId(message)} ${called}`;
+
+export const mentioningMessage = ({ id }: MentionRecord) => id.slice(0, id.indexOf(" "));

@@ -10,7 +10,9 @@ export function laterEdit(
   { senderDeviceId, editedAt = 0 }: Pick<EventRecord, "senderDeviceId" | "editedAt">,
 ): EventRecord | undefined {
   const known = conversationTables(service).changesOf.list({ target: target.id, kind: "edit" });
+  // Nothing was written in a time that is still to come, whatever a clock that was ahead has told.
+  const isLater = (other = 0) => other > editedAt && other <= service.now();
   return known
     .map(({ event }) => event)
-    .find((event) => event.senderDeviceId !== senderDeviceId && (event.editedAt ?? 0) > editedAt);
+    .find((event) => event.senderDeviceId !== senderDeviceId && isLater(event.editedAt));
 }

@@ -236,18 +236,22 @@ test("search finds what stands behind many common words", async () => {
 });
 
 test("a call to everybody counts only for those who want to hear it", async () => {
-  const { orgId, owner, members, channels } = await newCommunity(service, ada, "Nora", "Otto");
-  const [nora, otto] = members as [Person, Person];
-  const prefs = { community: { suppressEveryone: true } };
-  await ask(service, otto, `PUT /v1/me/preferences/${orgId}`, { baseRev: 0, prefs });
+  const { orgId, owner, members, channels } = await newCommunity(service, ada, "Nora", "Otto", "Pia");
+  const [nora, otto, pia] = members as [Person, Person, Person];
   const id = channels.general ?? "";
+  const arrange = (person: Person, prefs: object) =>
+    ask(service, person, `PUT /v1/me/preferences/${orgId}`, { baseRev: 0, prefs });
+  await arrange(otto, { community: { suppressEveryone: true } });
+  await arrange(pia, { notify: { [id]: "none" } });
   const everybody = { type: "text", text: "@everyone hello", mentionAll: true };
   await say(service, owner, id, everybody, { mentionAll: true });
   const mentions = async (person: Person) => {
     const { conversations } = await ask(service, person, "GET /v2/messages/summary");
     return conversations.find((entry: { conversationId: string }) => entry.conversationId === id)?.mentions;
   };
-  expect([await mentions(nora), await mentions(otto)]).toEqual([1, 0]);
+  expect([await mentions(nora), await mentions(otto), await mentions(pia)]).toEqual([1, 0, 0]);
+  await say(service, owner, id, { type: "text", text: "@Pia hello", mentions: [pia.userId] });
+  expect(await mentions(pia)).toBe(1);
 });
 
 test("whoever brings messages from an older client sees them alone", async () => {

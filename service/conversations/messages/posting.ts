@@ -102,7 +102,7 @@ function take(service: Service, post: Post, user: UserRecord, { deviceId }: Sess
   const isBegun = access !== before;
   const { serverTs, tellOthers } = service.store.together(() => {
     if (isBegun) begin(service, before.conversation, access.conversation, audience);
-    const timed = { ...event, serverTs: nextTime(service, event.conversationId) };
+    const timed = { ...event, ...nextTime(service, event.conversationId) };
     if (post.cls === "message")
       keepMessage(service, { ...timed, cls: "message", deleted: false, deliveredTo: [] });
     else keepControl(service, timed);

@@ -66,8 +66,8 @@ function eventOf(
   senderUserId: string,
   { id, payload, saidFor }: Pick<EventRecord, "id" | "payload" | "saidFor">,
 ): EventRecord {
-  const serverTs = nextTime(service, conversation.id);
   return {
+    ...nextTime(service, conversation.id),
     id,
     conversationId: conversation.id,
     senderUserId,
@@ -76,7 +76,6 @@ function eventOf(
     cls: payload.type === "text" ? "message" : "control",
     payload,
     sentAt: service.now(),
-    serverTs,
     mentionAll: false,
     calledByRole: calledByRole(service, conversation, { senderUserId, payload }),
     importedBy: null,

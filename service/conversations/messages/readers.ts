@@ -6,7 +6,7 @@ import { orgTables } from "../../rights/tables";
 import type { Service } from "../../service";
 import type { EventRecord } from "../records";
 import { conversationTables } from "../tables";
-import { viewerOf } from "./seen-messages";
+import { surelyReads, viewerOf } from "./seen-messages";
 
 /** An edit holds the words of its message, and may reach people who can't read what was said before they came. */
 export function readersOf(service: Service, event: EventRecord, userIds: Iterable<string>): Set<string> {
@@ -14,12 +14,16 @@ export function readersOf(service: Service, event: EventRecord, userIds: Iterabl
   const { target, type } = event.payload;
   const conversation = conversations.get(event.conversationId);
   const message = target === undefined || type === "delete" ? undefined : messages.get(target);
-  if (!message || !conversation || showsItsPast(service, conversation)) return new Set(userIds);
+  if (!message || !conversation) return new Set(userIds);
+  // A channel may have thousands of people, and hardly any of them have begun afresh.
+  const isOpen = conversation.type === "CHANNEL" && showsItsPast(service, conversation);
   const reads = (userId: string) => {
+    if (isOpen && service.users.get(userId)?.keysSince === undefined) return true;
     const member = membershipOf(service, conversation.id, userId);
-    if (!member || member.joinedAt < message.serverTs) return true;
+    if (!member || surelyReads(service, member, message.serverTs)) return true;
     const standings = new Standings(service, userId);
-    return viewerOf(service, { conversation, member, standings }).since === null;
+    const { since } = viewerOf(service, { conversation, member, standings });
+    return message.serverTs > (since ?? 0);
   };
   return new Set([...userIds].filter(reads));
 }

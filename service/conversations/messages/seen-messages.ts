@@ -6,6 +6,8 @@ import type { MessagePayload } from "../../../contract/messages/message-payload"
 import { blockedBy } from "../../people/block-records";
 import { comesFrom, type Said } from "../../people/reach";
 import type { Access } from "../../rights/access";
+import { isPastOpenToAll } from "../../rights/open-channels";
+import type { ConversationRecord, MemberRecord } from "../../rights/records";
 import type { Service } from "../../service";
 import type { EventRecord, MessageRecord } from "../records";
 import { conversationTables } from "../tables";
@@ -20,6 +22,24 @@ export interface Viewer {
   since: number | null;
 }
 
+/** Undefined where the whole past is open. Whoever has begun afresh and comes back to a closed place finds it closed, too. */
+export function closedUpTo(
+  service: Service,
+  conversation: ConversationRecord,
+  member: MemberRecord,
+): number | undefined {
+  const keysSince = service.users.get(member.userId)?.keysSince;
+  if (member.closedUpTo !== undefined || keysSince === undefined) return member.closedUpTo;
+  // What was said after they came stands behind that in the order, whatever the clock told when they began.
+  return isPastOpenToAll(service, conversation) ? undefined : Math.min(keysSince, member.joinedAt);
+}
+
+/** Whether a member reads what was said at that time in any place: finding out takes less than asking for their rights. */
+export function surelyReads(service: Service, member: MemberRecord, serverTs: number): boolean {
+  const { userId, joinedAt, closedUpTo = 0 } = member;
+  return serverTs > Math.max(joinedAt, closedUpTo, service.users.get(userId)?.keysSince ?? 0);
+}
+
 export function viewerOf(service: Service, { conversation, member, standings }: Access): Viewer {
   const { userId, conversationId, hasOwnMessages, joinedAt } = member;
   const isNewcomer = conversation.type === "CHANNEL" && !standings.at(conversation).has("messages.history");
@@ -29,7 +49,7 @@ export function viewerOf(service: Service, { conversation, member, standings }: 
     hasOwnMessages,
     // In a direct conversation the service keeps the messages of a blocked person to that person.
     blocked: conversation.type === "DM" ? new Set() : blockedBy(service, userId),
-    since: isNewcomer ? joinedAt : null,
+    since: Math.max(isNewcomer ? joinedAt : 0, closedUpTo(service, conversation, member) ?? 0) || null,
   };
 }
 

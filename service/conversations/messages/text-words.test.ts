@@ -17,5 +17,5 @@ test.each(Object.entries(SENTENCES))("a long text in %s has the words of the who
   const text = parts.join("");
   const whole = Array.from(new Intl.Segmenter(undefined, { granularity: "word" }).segment(text));
   const words = whole.filter(({ isWordLike }) => isWordLike).map(({ segment }) => segment.slice(0, 32));
-  expect(wordsOf(text, (word) => word)).toEqual([...new Set(words)]);
+  expect(wordsOf(text, (word) => [word])).toEqual([...new Set(words)]);
 });

@@ -3,20 +3,24 @@ import { foldText } from "../../../contract/text/searching";
 
 /** What a message can be found by: nobody searches for the end of a book. */
 const MOST_WORDS = 500;
-const LONGEST_WORD = 32;
+export const LONGEST_WORD = 32;
+const WORDS = /[\p{L}\p{M}\p{N}]+/gu;
 
 /** Languages that put no blanks between their words. */
 const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u;
 const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
 
-/** Without their accents, unless another way to fold them is given. */
-export function wordsOf(text: string, fold = foldText): string[] {
+/** Folded, it may be more than one: the apostrophe of "пʼять" is a letter to some keyboards, and none to others. */
+export function foldWord(word: string): string[] {
+  return foldText(word).match(WORDS) ?? [];
+}
+
+export function wordsOf(text: string, fold = foldWord): string[] {
   const start = text.slice(0, MOST_WORDS * LONGEST_WORD);
   const words = new Set<string>();
-  for (const word of UNSPACED.test(start) ? segmentsOf(start) : (start.match(/[\p{L}\p{M}\p{N}]+/gu) ?? [])) {
-    const folded = fold(word).slice(0, LONGEST_WORD);
-    if (folded) words.add(folded);
-    if (words.size === MOST_WORDS) break;
+  for (const word of UNSPACED.test(start) ? segmentsOf(start) : (start.match(WORDS) ?? [])) {
+    for (const folded of fold(word)) words.add(folded.slice(0, LONGEST_WORD));
+    if (words.size >= MOST_WORDS) break;
   }
   return [...words];
 }

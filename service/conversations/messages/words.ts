@@ -2,12 +2,11 @@
  * Finds messages by the words in them, without looking through the messages. An entry is nothing but its id, which says
  * where, which word and when: in this order the newest message with a word is one step away.
  */
-import { foldText } from "../../../contract/text/searching";
 import { inPieces } from "../../in-pieces";
 import { digest } from "../../secrets";
 import type { Service } from "../../service";
 import type { EventRecord } from "../records";
-import { wordsOf } from "./text-words";
+import { foldWord, LONGEST_WORD, wordsOf } from "./text-words";
 
 /** Digits of a time in base 36, enough for the next fifty thousand years. */
 const TIME_LENGTH = 10;
@@ -19,7 +18,7 @@ function wordTables({ store }: Service) {
 }
 
 /** So many entries are read at once. */
-const PORTION = 2000;
+const PORTION = 500;
 
 interface FormRecord {
   id: string;
@@ -31,14 +30,26 @@ function formTable({ store }: Service) {
   return store.table<FormRecord>("word_forms");
 }
 
-const FOLDED = "folded";
+/** Another one for each change to how words are folded. */
+const FOLDED = "folded.2";
+
+/** How words may still be kept until all are folded anew. */
+const EARLIER_FOLDS = [
+  (word: string) => word.toLowerCase(),
+  (word: string) =>
+    word
+      .normalize("NFKD")
+      .replace(/[\u0300-\u036F\uFE0F]/g, "")
+      .toLowerCase()
+      .replaceAll("ς", "σ"),
+];
 
 function areFolded(service: Service): boolean {
   const form = formTable(service).get(FOLDED);
   return form !== undefined && form.upTo === undefined;
 }
 
-/** Earlier versions kept the accents of the words, by which no search finds them any more. */
+/** Earlier versions folded them in other ways, by which no search finds them any more. */
 export async function foldKeptWords(service: Service): Promise<void> {
   if (!areFolded(service)) await inPieces(service, "Folding words", () => foldSomeWords(service));
 }
@@ -52,10 +63,14 @@ function foldSomeWords(service: Service): boolean {
   service.store.together(() => {
     for (const { id } of portion) {
       const word = id.slice(PLACE_LENGTH + 1, -TIME_LENGTH - 1);
-      const folded = foldText(word);
-      if (folded === word) continue;
+      const folded = foldWord(word);
+      if (folded.length === 1 && folded[0] === word) continue;
       words.remove(id);
-      words.put({ id: `${id.slice(0, PLACE_LENGTH)} ${folded} ${id.slice(-TIME_LENGTH)}` });
+      for (const part of folded) {
+        words.put({
+          id: `${id.slice(0, PLACE_LENGTH)} ${part.slice(0, LONGEST_WORD)} ${id.slice(-TIME_LENGTH)}`,
+        });
+      }
     }
     forms.put({ id: FOLDED, upTo: portion.at(-1)?.id });
   });
@@ -75,7 +90,7 @@ export interface Spot {
   serverTs: number;
 }
 
-function entriesOf({ place, serverTs }: Spot, text: string, fold = foldText): string[] {
+function entriesOf({ place, serverTs }: Spot, text: string, fold = foldWord): string[] {
   const time = serverTs.toString(36).padStart(TIME_LENGTH, "0");
   return wordsOf(text, fold).map((word) => `${place} ${word} ${time}`);
 }
@@ -89,7 +104,9 @@ export function removeWords(service: Service, spot: Spot, text: string): void {
   const { words } = wordTables(service);
   for (const id of entriesOf(spot, text)) words.remove(id);
   if (areFolded(service)) return;
-  for (const id of entriesOf(spot, text, (word) => word.toLowerCase())) words.remove(id);
+  for (const fold of EARLIER_FOLDS) {
+    for (const id of entriesOf(spot, text, (word) => [fold(word)])) words.remove(id);
+  }
 }
 
 /** For a conversation that ends. Gives whether there may be more. */

@@ -8,6 +8,7 @@ import {
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
+import { baseRev, checkBase, revisionOf } from "../../list-revisions";
 import { visibleName } from "../../names";
 import type { Routes } from "../../router";
 import { digest, newId, newToken } from "../../secrets";
@@ -29,7 +30,7 @@ const redirectUris = v.pipe(
   v.check((uris) => new Set(uris).size === uris.length, "Each redirect URI once."),
 );
 const newAppBody = v.object({ name: v.pipe(visibleName, v.maxLength(80)), redirectUris });
-const changesBody = v.object({ redirectUris });
+const changesBody = v.object({ redirectUris, baseRev });
 
 export function ownAppRoutes(service: Service): Routes {
   const { apps } = signInAppTables(service);
@@ -53,8 +54,9 @@ export function ownAppRoutes(service: Service): Routes {
     },
 
     "PATCH /v2/developer/apps/:app": async (call) => {
-      const changes = await call.json(changesBody);
-      const { id } = ownApp(service, call);
+      const { baseRev, ...changes } = await call.json(changesBody);
+      const { id, redirectUris } = ownApp(service, call);
+      checkBase(baseRev, redirectUris);
       return { app: describe(apps.update(id, { ...changes, updatedAt: service.now() })) };
     },
 
@@ -84,5 +86,5 @@ function newSecret(service: Service) {
 }
 
 function describe({ ownerId: _, secret: __, ...shown }: SignInAppRecord) {
-  return shown;
+  return { ...shown, rev: revisionOf(shown.redirectUris) };
 }

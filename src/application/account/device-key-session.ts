@@ -7,7 +7,7 @@ import { ApiClient, type ApiCredentials, ApiError } from "../api/api";
 import { makeDeviceProof } from "../api/device-proof";
 import type { DeviceRecord } from "./keys/device-record";
 
-const REVOCATIONS = ["device_revoked", "account_disabled", "unknown_device"] as const;
+const REVOCATIONS = ["device_revoked", "keys_replaced", "account_disabled", "unknown_device"] as const;
 export type Revocation = (typeof REVOCATIONS)[number];
 
 export class DeviceKeySession implements ApiCredentials {
@@ -76,5 +76,5 @@ export async function findRevocation(
 }
 
 function revocationOf({ code }: ApiError): Revocation {
-  return code === "device_revoked" || code === "account_disabled" ? code : "unknown_device";
+  return REVOCATIONS.find((known) => known === code) ?? "unknown_device";
 }

@@ -11,7 +11,10 @@ const NOTHING = { messages: 0, edits: 0, deletions: 0 };
 export function useUnsentNote(engine: Engine, isAsking: boolean): string {
   const [{ messages, edits, deletions }, setWaiting] = useState(NOTHING);
   // The last words are put by only when their field has lost the focus.
-  const drafts = useSyncExternalStore(engine.state.subscribe, () => countDrafts(engine.state.get()));
+  const drafts = useSyncExternalStore(engine.state.subscribe, () =>
+    // Thousands of conversations are looked through, and the state changes with every message.
+    isAsking ? countDrafts(engine.state.get()) : 0,
+  );
   useEffect(() => {
     if (isAsking) void countWaiting(engine).then(setWaiting);
   }, [engine, isAsking]);

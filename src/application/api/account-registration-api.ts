@@ -1,9 +1,10 @@
 /** Making an account and confirming its address. */
 import * as v from "valibot";
 import { anyObject, record } from "../../../contract/reading/record";
+import { ownerProof } from "./account-answers";
 import type { ApiOwner } from "./api";
 
-const Verified = record({ verified: v.literal(true) });
+const Verified = record({ verified: v.literal(true), ownerProof });
 
 export function register(
   { api }: ApiOwner,

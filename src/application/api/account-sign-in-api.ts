@@ -26,8 +26,9 @@ export function login(
   deviceName: string,
   device?: DeviceProof,
   totpCode?: string,
+  ownerProof?: string,
 ): Promise<SessionGrant> {
-  const body = { email, password, deviceName, device, totpCode: totpCode || undefined };
+  const body = { email, password, deviceName, device, totpCode: totpCode || undefined, ownerProof };
   return api.json("POST", "/v2/auth/login", SessionGrant, { body, auth: false });
 }
 

@@ -29,8 +29,8 @@ interface AccountStepsProps {
 export function AccountSteps({ step, ctx, server, trouble, go, onSignedIn }: AccountStepsProps) {
   const text = useText();
   const verify = (email: string, password: string) => go({ k: "verify", email, password });
-  const signIn = (email?: string, notice?: string) =>
-    go({ k: "signIn", email, notice, byEmail: Boolean(email) });
+  const signIn = (email?: string, notice?: string, ownerProof?: string) =>
+    go({ k: "signIn", email, notice, byEmail: Boolean(email), ownerProof });
 
   switch (step.k) {
     case "signIn":
@@ -39,6 +39,7 @@ export function AccountSteps({ step, ctx, server, trouble, go, onSignedIn }: Acc
           ctx={ctx}
           notice={step.notice ?? (server && !server.accounts ? text("signin_old_server") : undefined)}
           initialEmail={step.email}
+          ownerProof={step.ownerProof}
           initialView={step.byEmail ? "email" : "options"}
           trouble={trouble}
           awaited={server === null}
@@ -46,7 +47,7 @@ export function AccountSteps({ step, ctx, server, trouble, go, onSignedIn }: Acc
           passkeyRpId={passkeyRpIdFor(server)}
           onSignedIn={onSignedIn}
           onUnverified={verify}
-          onSignUp={() => go({ k: "signUp" })}
+          onSignUp={(email) => go({ k: "signUp", email })}
           onForgot={(email) => go({ k: "forgot", email })}
           onRecover={
             server?.features.includes("recovery-codes") ? (email) => go({ k: "recover", email }) : undefined
@@ -58,8 +59,9 @@ export function AccountSteps({ step, ctx, server, trouble, go, onSignedIn }: Acc
         <SignUpForm
           ctx={ctx}
           inviteRequired={server?.registration === "invite"}
+          initialEmail={step.email}
           onSent={verify}
-          onBack={() => signIn()}
+          onBack={signIn}
         />
       );
     case "verify":
@@ -86,7 +88,7 @@ export function AccountSteps({ step, ctx, server, trouble, go, onSignedIn }: Acc
         <ResetPasswordForm
           ctx={ctx}
           email={step.email}
-          onDone={() => signIn(step.email, text("reset_done"))}
+          onDone={(ownerProof) => signIn(step.email, text("reset_done"), ownerProof)}
           onBack={() => go({ k: "forgot", email: step.email })}
         />
       );
@@ -105,7 +107,9 @@ export function AccountSteps({ step, ctx, server, trouble, go, onSignedIn }: Acc
           ctx={ctx}
           ticket={step.ticket}
           newEmail={step.newEmail}
-          onDone={(email, remainingCodes) => signIn(email, recoveredNotice(email, remainingCodes))}
+          onDone={(email, remainingCodes, ownerProof) =>
+            signIn(email, recoveredNotice(email, remainingCodes), ownerProof)
+          }
           onBack={() => go({ k: "recover", email: "" })}
         />
       );

@@ -13,6 +13,8 @@ import type { FlowContext } from "./flow-step";
 interface EmailSignInProps {
   ctx: FlowContext;
   notice?: string;
+  /** Of whoever comes from a new password. */
+  ownerProof?: string;
   /** What was typed stays with the caller, for when the person comes back. */
   email: string;
   onEmail: (email: string) => void;
@@ -21,6 +23,8 @@ interface EmailSignInProps {
   action: Action;
   onSignedIn: (grant: SessionGrant, password: string) => Promise<void>;
   onUnverified: (email: string, password: string) => void;
+  /** Absent where nobody can make an account. */
+  onSignUp?: () => void;
   onTrouble: () => void;
   onBack: () => void;
 }
@@ -30,20 +34,28 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
   /** Null until the service asks for one. */
   const [code, setCode] = useState<string | null>(null);
   const [isAddressKnown] = useState(email !== "");
+  /** The service doesn't tell whether there is an account with this address. */
+  const [mayBeNew, setMayBeNew] = useState(false);
 
   const signIn = async () => {
     const address = normalizeEmail(email);
     try {
-      const grant = await login(ctx, address, password, ctx.deviceName, undefined, code?.trim());
+      const { deviceName } = ctx;
+      const totpCode = code?.trim();
+      const grant = await login(ctx, address, password, deviceName, undefined, totpCode, props.ownerProof);
       await props.onSignedIn(grant, password);
     } catch (error) {
       const refusal = error instanceof ApiError ? error.code : null;
       if (refusal === "email_unverified") props.onUnverified(address, password);
       else if (refusal === "totp_required") setCode("");
-      else throw error;
+      else {
+        setMayBeNew(refusal === "invalid_credentials" && code === null);
+        throw error;
+      }
     }
   };
   const submit = () => {
+    setMayBeNew(false);
     const problem = validateEmail(email) ?? (password ? codeProblem(code) : text("signin_enter_password"));
     action.submit(problem, signIn);
   };
@@ -53,6 +65,8 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
     else setCode(null);
   };
 
+  const { onSignUp } = props;
+  const isHelpShown = mayBeNew && action.error !== null;
   return (
     <Form step={code === null ? "email" : "verification"} onSubmit={submit}>
       <BackButton disabled={action.busy} onClick={back} />
@@ -100,10 +114,19 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
         label={text(code === null ? "signin_button" : "signin_verify_button")}
         busyLabel={text("signin_busy")}
         action={action}
+        help={
+          isHelpShown &&
+          onSignUp && (
+            <button type="button" className="button secondary small" onClick={onSignUp}>
+              {text("signin_create")}
+            </button>
+          )
+        }
       />
       {code === null && (
         <div className="forms-links">
           <TextLinkButton label={text("signin_trouble")} onClick={props.onTrouble} />
+          {!isHelpShown && onSignUp && <TextLinkButton label={text("signin_create")} onClick={onSignUp} />}
         </div>
       )}
     </Form>

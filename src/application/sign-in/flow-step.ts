@@ -18,8 +18,10 @@ export type AccountStep =
       email?: string;
       /** They were busy with this address and its password, and go on there. */
       byEmail?: boolean;
+      /** What the service gave them for a new password. */
+      ownerProof?: string;
     }
-  | { k: "signUp" }
+  | { k: "signUp"; email: string }
   | { k: "verify"; email: string; password: string }
   | { k: "forgot"; email: string }
   | { k: "reset"; email: string }

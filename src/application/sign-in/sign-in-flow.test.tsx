@@ -148,6 +148,42 @@ describe("a new account", () => {
   });
 });
 
+describe("whoever has mixed up signing in and signing up", () => {
+  test("finds the way to a new account beside the refusal, and the typed address there", async () => {
+    show();
+    await signInWithEmail({ email: "Hal@example.test", password: "hal is new here" });
+    expect(await alertText()).toBe("That email and password don't match.Create an account");
+    expect(screen.getAllByRole("button", { name: "Create an account" })).toHaveLength(1);
+    await press("Create an account");
+    expect((await field("Email")).value).toBe("hal@example.test");
+    expect(await field("Your name")).toBe(document.activeElement);
+    await press("Sign in instead");
+    expect((await field("Email")).value).toBe("hal@example.test");
+  });
+
+  test("reads the same for an address with an account as for a new one, and gets on from there", async () => {
+    const ina = await signUp(page.service, "Ina");
+    const words: (string | undefined)[] = [];
+    for (const email of [ina.email, "ibo@example.test"]) {
+      show();
+      await press("Create an account");
+      await fill("Your name", "Ina");
+      await fill("Email", email);
+      await fill("Password", "another long walk{Enter}");
+      await heading("Check your email");
+      words.push(document.body.textContent?.replaceAll(email, "the address"));
+      if (email === ina.email) {
+        await press("Sign in instead");
+        expect((await field("Email")).value).toBe(email);
+        await fill("Password", `${ina.password}{Enter}`);
+        await heading("Set up your security keys");
+      }
+      cleanup();
+    }
+    expect(words[0]).toBe(words[1]);
+  });
+});
+
 describe("signing in", () => {
   test("says what is wrong and keeps what was typed, also while looking for help", async () => {
     const dora = await signUp(page.service, "Dora");
@@ -157,7 +193,8 @@ describe("signing in", () => {
     expect(document.activeElement).toBe(await field("Email"));
     expect(document.querySelectorAll("[aria-invalid]")).toHaveLength(1);
     await fill("Email", `${dora.email}{Enter}`);
-    await waitFor(async () => expect(await alertText()).toBe("That email and password don't match."));
+    const refusal = "That email and password don't match.Create an account";
+    await waitFor(async () => expect(await alertText()).toBe(refusal));
     await press("Having trouble signing in?");
     await press("Back to sign in");
     expect([(await field("Email")).value, (await field("Password")).value]).toEqual([dora.email, "wrong"]);
@@ -318,6 +355,11 @@ test("the ways back into an account end at the sign-in, with the address and wha
   await screen.findByText(/^Your account now uses jo@elsewhere.test.* 9 recovery codes are left;/);
   expect((await field("Email")).value).toBe("jo@elsewhere.test");
   expect(await field("Password")).toBe(document.activeElement);
+  // Strangers are faster than anybody types.
+  const guess = { ...jo, email: "jo@elsewhere.test", password: "a stranger's guess" };
+  for (let count = 0; count < 11; count++) await signInDirectly(page.service, guess);
+  await fill("Password", "the longest walk{Enter}");
+  await heading("Set up this computer");
 });
 
 test("an unreachable service leaves the sign-in by e-mail, and the rest comes with the network", async () => {

@@ -22,6 +22,7 @@ interface SignInOptionsProps {
   ctx: FlowContext;
   notice?: string;
   initialEmail?: string;
+  ownerProof?: string;
   initialView: View;
   /** Says that the service couldn't be asked for its ways in. */
   trouble: ReactNode;
@@ -33,7 +34,7 @@ interface SignInOptionsProps {
   /** There is a password only after signing in with one. */
   onSignedIn: (grant: SessionGrant, password?: string) => Promise<void>;
   onUnverified: (email: string, password: string) => void;
-  onSignUp: () => void;
+  onSignUp: (email: string) => void;
   onForgot: (email: string) => void;
   onRecover?: (email: string) => void;
 }
@@ -49,6 +50,7 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
   const [inProviderStep, setInProviderStep] = useState(false);
   const action = useAction(authErrorText);
   const { busy, error, setError } = action;
+  const signUp = () => props.onSignUp(normalizeEmail(email));
 
   if (helpOpen) {
     const { onForgot, onRecover } = props;
@@ -71,6 +73,7 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
         <EmailSignIn
           ctx={ctx}
           notice={notice}
+          ownerProof={props.ownerProof}
           email={email}
           onEmail={setEmail}
           password={password}
@@ -78,6 +81,7 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
           action={action}
           onSignedIn={onSignedIn}
           onUnverified={props.onUnverified}
+          onSignUp={props.canSignUp ? signUp : undefined}
           onTrouble={() => setHelpOpen(true)}
           onBack={() => {
             setPassword("");
@@ -137,7 +141,7 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
             <TextLinkButton label={text("signin_trouble")} onClick={() => setHelpOpen(true)} />
             {(props.canSignUp || props.awaited) && (
               <span style={keptFree}>
-                <TextLinkButton label={text("signin_create")} onClick={props.onSignUp} />
+                <TextLinkButton label={text("signin_create")} onClick={signUp} />
               </span>
             )}
           </div>

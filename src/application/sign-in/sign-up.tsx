@@ -22,14 +22,15 @@ import type { FlowContext } from "./flow-step";
 interface SignUpFormProps {
   ctx: FlowContext;
   inviteRequired: boolean;
+  initialEmail: string;
   onSent: (email: string, password: string) => void;
-  onBack: () => void;
+  onBack: (email: string) => void;
 }
 
-export function SignUpForm({ ctx, inviteRequired, onSent, onBack }: SignUpFormProps) {
+export function SignUpForm({ ctx, inviteRequired, initialEmail, onSent, onBack }: SignUpFormProps) {
   const text = useText();
   const [name, setName] = useState("");
-  const [email, setEmail] = useState("");
+  const [email, setEmail] = useState(initialEmail);
   const [password, setPassword] = useState("");
   const [inviteCode, setInviteCode] = useState("");
   const action = useAction(authErrorText);
@@ -48,7 +49,7 @@ export function SignUpForm({ ctx, inviteRequired, onSent, onBack }: SignUpFormPr
 
   return (
     <Form onSubmit={submit}>
-      <BackButton label={text("signup_back")} onClick={onBack} />
+      <BackButton label={text("signup_back")} onClick={() => onBack(normalizeEmail(email))} />
       <StepHeading title={text("signup_title")} sub={text("signup_sub")} />
       <NameField
         first
@@ -105,21 +106,21 @@ export function VerifyEmailForm({ ctx, email, password, onVerified, onBack }: Ve
   const [code, setCode] = useState("");
   const [timesResent, setTimesResent] = useState(0);
   /** The code works once: when only the sign-in after it failed, the next try goes on from there. */
-  const verified = useRef(false);
+  const verified = useRef<{ ownerProof?: string }>(null);
   const action = useAction(authErrorText);
 
-  const signIn = () => login(ctx, email, password, ctx.deviceName);
+  const signIn = () =>
+    login(ctx, email, password, ctx.deviceName, undefined, undefined, verified.current?.ownerProof);
   const verify = async (digits: string) => {
     if (verified.current) return signIn();
     try {
-      await verifyEmail(ctx, email, digits, password);
+      verified.current = await verifyEmail(ctx, email, digits, password);
     } catch (refusal) {
       // The code may have been taken by an earlier try whose answer was lost. Then signing in works.
       return signIn().catch(() => {
         throw refusal;
       });
     }
-    verified.current = true;
     return signIn();
   };
   const submit = () => {
@@ -153,6 +154,7 @@ export function VerifyEmailForm({ ctx, email, password, onVerified, onBack }: Ve
       <SubmitButton label={text("verify_button")} busyLabel={text("common_checking")} action={action} />
       <div className="forms-links">
         <TextLinkButton label={text("common_send_new_code")} onClick={sendAgain} />
+        <TextLinkButton label={text("signup_back")} onClick={onBack} />
       </div>
     </Form>
   );

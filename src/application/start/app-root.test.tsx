@@ -136,13 +136,22 @@ test("an account that was removed elsewhere is erased here, and the person told;
   await heading("Signed out");
   expect(window.location.pathname).toBe("/");
   screen.getByText(/^This computer was removed from your account/);
-  expect(await readAccountDirectory()).toMatchObject({ active: "eve", accounts: [{ database: "eve" }] });
+  expect(await readAccountDirectory()).toMatchObject({ active: null, accounts: [{ database: "eve" }] });
   expect(localStorage.getItem("vantro.recentSearches")).toBeNull();
   expect((await indexedDB.databases()).map(({ name }) => name)).not.toContain("dora");
   await press("Link this computer again");
+  const restart = vi.spyOn(window.location, "replace").mockImplementation(() => {});
+  // Nobody writes in another name without having chosen it, also after the page was loaded again.
+  await screen.findByRole("button", { name: "Use Eve" });
+  unmount();
+  render(<AppRoot />);
+  await press("Use Eve");
+  await waitFor(() => expect(restart).toHaveBeenCalledOnce());
+  cleanup();
+  render(<AppRoot />);
   await isOpen("Eve");
   await runningEngines(1);
-  unmount();
+  cleanup();
   await runningEngines(0);
 });
 

@@ -4,6 +4,7 @@ import { AREAS } from "../../shell/areas";
 import { Shell } from "../../shell/shell";
 import { AccountActionsProvider } from "../account/account-actions";
 import type { DeviceRecord } from "../account/keys/device-record";
+import { FreshStartQuestion } from "../account/keys/fresh-start-question";
 import { forgetRecoveryKey, keptRecoveryKey } from "../account/keys/kept-recovery-key";
 import { useHeldNote } from "../account/leaving-note";
 import { eraseAccount } from "../account/saved-accounts";
@@ -14,8 +15,8 @@ import { getApiBase } from "../api/config";
 import { ClientEngine } from "../engine/client-engine";
 import { resetPreferences } from "../preferences/prefs";
 import { clearReadingPositions, restartPage, setReturningFlag, takeLastWord } from "../splash";
-import { EngineProvider } from "../state/engine-context";
-import { forgetSavedAccount, type SavedAccount } from "../storage/account-directory";
+import { EngineProvider, useAppState, useEngine } from "../state/engine-context";
+import { forgetEndedAccount, forgetSavedAccount, type SavedAccount } from "../storage/account-directory";
 import type { LocalStore } from "../storage/local-store";
 import { lazyPiece } from "../ui/lazy-piece";
 import { AddingAccountBar } from "./adding-account-bar";
@@ -53,6 +54,14 @@ function useKeptRecoveryKey({ store, device: { userId } }: ClientEngine) {
   return { code, forget };
 }
 
+/** The service tells of the question as of any change to the account's devices. */
+function AskedHere() {
+  const engine = useEngine();
+  const revision = useAppState((state) => state.accountRev);
+  // Nothing has come from the service yet.
+  return revision === 0 ? null : <FreshStartQuestion engine={engine} revision={revision} />;
+}
+
 export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRevoked }: OpenAccountProps) {
   const phase = useSyncExternalStore(engine.state.subscribe, () => engine.state.get().phase);
   const { store } = engine;
@@ -70,7 +79,7 @@ export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRev
     window.history.replaceState(null, "", "/");
     try {
       await eraseAccount(store);
-      await forgetSavedAccount(store.name);
+      await forgetEndedAccount(store.name);
     } catch {
       // The account stays in the list, and the next start finds it refused again.
     }
@@ -120,6 +129,7 @@ export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRev
   return (
     <EngineProvider engine={engine}>
       <AccountActionsProvider onSignedOut={finishSignOut}>
+        <AskedHere />
         <Shell />
       </AccountActionsProvider>
     </EngineProvider>

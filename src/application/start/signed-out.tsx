@@ -45,12 +45,7 @@ export function SignedOut({ database, directory, onDirectory, onUseSavedAccount,
   };
   return (
     <>
-      {directory?.pending && (
-        <AddingAccountBar
-          text="Add another account · your other accounts stay signed in"
-          choices={[{ label: "Cancel adding account", choose: cancelAdding }]}
-        />
-      )}
+      {directory?.pending && <OtherAccounts directory={directory} onUseSavedAccount={onUseSavedAccount} />}
       <SignInFlow
         savedAccounts={directory?.accounts ?? []}
         onUseSavedAccount={onUseSavedAccount}
@@ -66,6 +61,28 @@ export function SignedOut({ database, directory, onDirectory, onUseSavedAccount,
         }
       />
     </>
+  );
+}
+
+type OtherAccountsProps = Pick<SignedOutProps, "onUseSavedAccount"> & { directory: AccountDirectory };
+
+function OtherAccounts({ directory, onUseSavedAccount }: OtherAccountsProps) {
+  if (directory.active !== null) {
+    return (
+      <AddingAccountBar
+        text="Add another account · your other accounts stay signed in"
+        choices={[{ label: "Cancel adding account", choose: cancelAdding }]}
+      />
+    );
+  }
+  return (
+    <AddingAccountBar
+      text="Your other accounts stay signed in."
+      choices={directory.accounts.map(({ database, displayName }) => ({
+        label: `Use ${displayName}`,
+        choose: () => onUseSavedAccount(database),
+      }))}
+    />
   );
 }
 

@@ -11,6 +11,10 @@ const SIGNED_OUT_REASON_TEXTS = new Map([
     "device_revoked",
     "This computer was removed from your account from another of your devices, so it was signed out. Sign in again and your chats are all there.",
   ],
+  [
+    "keys_replaced",
+    "Your account began afresh on another computer, so this one was signed out. What was said before in private stays closed.",
+  ],
   ["account_disabled", "Your account is disabled on this server, so this computer was signed out."],
   [
     "unknown_device",

@@ -95,12 +95,17 @@ test("nobody is added twice, and a second database that was filled all the same 
   expect(await databaseNames()).toEqual(["lyrax-web", "vantro-accounts"]);
 });
 
-test("an account that was erased before the list was told gives way to the others", async () => {
+test("an account that was erased before the list was told gives way to a sign-in, and locks no one out", async () => {
   await storeDevice("ben's", ben);
   await addSavedAccount("lyrax-web", anna);
   await addSavedAccount("ben's", ben);
   const { store, directory } = await openAccountDirectory();
-  expect([store.name, directory.active, directory.accounts.length]).toEqual(["ben's", "ben's", 1]);
+  expect(await store.device()).toBeNull();
+  expect(directory).toMatchObject({ active: null, accounts: [{ database: "ben's" }] });
+  expect(directory.pending?.database).toBe(store.name);
+
+  await storeDevice(store.name, ben);
+  expect((await openAccountDirectory()).store.name).toBe("ben's");
 });
 
 test("a change that fails writes nothing", async () => {

@@ -82,13 +82,17 @@ export async function openAccountDirectory(): Promise<{ store: LocalStore; direc
   if (!device) {
     // The page went after the account was erased and before the list was told. The others are still there.
     store.close();
-    await forgetSavedAccount(store.name);
+    await forgetEndedAccount(store.name);
     return openAccountDirectory();
   }
-  if (pending && savedElsewhere(directory, store.name, device.userId)) {
+  const known = savedElsewhere(directory, store.name, device.userId);
+  if (pending && known) {
     // Someone signed in once more to an account that is here already. Only its first database counts, and this one
     // must not keep all accounts from opening.
     store.close();
+    await updateAccountDirectory((changed) => {
+      changed.active ??= known.database;
+    });
     await cancelAddingAccount();
     return openAccountDirectory();
   }
@@ -149,12 +153,14 @@ function savedElsewhere({ accounts }: AccountDirectory, database: string, userId
 
 /** The next start opens an empty database to sign in to, unless one is waiting already. */
 export function beginAddingAccount(): Promise<AccountDirectory> {
-  return updateAccountDirectory((directory) => {
-    directory.pending ??= {
-      database: `${FIRST_DATABASE}-account-${crypto.randomUUID()}`,
-      returnTo: directory.active,
-    };
-  });
+  return updateAccountDirectory(makeRoom);
+}
+
+function makeRoom(directory: AccountDirectory): void {
+  directory.pending ??= {
+    database: `${FIRST_DATABASE}-account-${crypto.randomUUID()}`,
+    returnTo: directory.active,
+  };
 }
 
 export async function cancelAddingAccount(): Promise<void> {
@@ -165,11 +171,29 @@ export async function cancelAddingAccount(): Promise<void> {
   if (pending) await LocalStore.erase(null, pending.database);
 }
 
-/** Leaves the account's database alone. */
+/** Leaves the account's database alone. The next start opens another account. */
 export function forgetSavedAccount(database: string): Promise<AccountDirectory> {
   return updateAccountDirectory((directory) => {
-    directory.accounts = directory.accounts.filter((account) => account.database !== database);
-    if (directory.active === database) directory.active = directory.accounts[0]?.database ?? null;
-    if (directory.pending?.database === database) directory.pending = null;
+    if (directory.active === database) {
+      directory.active = directory.accounts.find((other) => other.database !== database)?.database ?? null;
+    }
+    takeOut(directory, database);
   });
+}
+
+/**
+ * For an account that nobody has signed out here. The next start leads to the sign-in: whoever goes on in another account
+ * has to choose it, or would write in its name without a word.
+ */
+export function forgetEndedAccount(database: string): Promise<AccountDirectory> {
+  return updateAccountDirectory((directory) => {
+    if (directory.active === database) directory.active = null;
+    takeOut(directory, database);
+    if (directory.active === null && directory.accounts.length > 0) makeRoom(directory);
+  });
+}
+
+function takeOut(directory: AccountDirectory, database: string): void {
+  directory.accounts = directory.accounts.filter((account) => account.database !== database);
+  if (directory.pending?.database === database) directory.pending = null;
 }

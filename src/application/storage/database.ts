@@ -2,6 +2,7 @@
 import * as v from "valibot";
 import type { Bytes } from "../../../contract/crypto/bytes";
 import { ReadableError } from "../readable-error";
+import { isDiskFull } from "./full-disk";
 
 export const storedKey = v.custom<CryptoKey>((value) => value instanceof CryptoKey);
 export const storedBytes = v.custom<Bytes>((value) => value instanceof Uint8Array);
@@ -72,10 +73,8 @@ export function completionOf(transaction: IDBTransaction): Promise<void> {
   });
 }
 
-/** Chromium tells a full disk in several ways, and only one of them by the error's name. */
 function storageFailure(error: DOMException | null): Error {
-  const isFull = error?.name === "QuotaExceededError" || /NO_SPACE|full disk/i.test(error?.message ?? "");
-  if (!isFull) return error ?? new Error("The browser gave up a change of its database");
+  if (!isDiskFull(error)) return error ?? new Error("The browser gave up a change of its database");
   return new StorageFullError(
     "There's no room left on this computer, so Vantro can't keep anything here. Free some space, then try again.",
     { cause: error },

@@ -34,6 +34,9 @@ const PERSISTED_KV_KEYS: ReadonlySet<string> = new Set([
   "callKey",
   "recentSearches",
   "places",
+  "emoji",
+  "toldRequests",
+  "trustedKeys",
   "reminders.shown",
 ]);
 

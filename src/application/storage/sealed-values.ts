@@ -22,7 +22,16 @@ const SealedValue = record({
 });
 
 export type SealedName =
-  "snapshot" | "waiting" | "unsentTexts" | "recoveryKey" | "callKey" | "recentSearches" | "places";
+  | "snapshot"
+  | "waiting"
+  | "unsentTexts"
+  | "recoveryKey"
+  | "callKey"
+  | "recentSearches"
+  | "places"
+  | "emoji"
+  | "toldRequests"
+  | "trustedKeys";
 
 export class SealedValues {
   constructor(

@@ -1,6 +1,7 @@
 /** One of the user's apps that people sign in to. */
 import { AppWindow } from "lucide-react";
 import { useState } from "react";
+import { onceMoreIfStale } from "../../application/api/stale-list";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { useQuestion } from "../../application/ui/dialogs/question";
@@ -37,10 +38,12 @@ export function AppItem({ app, onChanged, onDeleted, beforeSecret, onSecret }: A
   const [edited, setEdited] = useState<DeveloperApp | null>(null);
   const count = pluralize(redirectUris.length, "redirect URI");
   const save = async (before: DeveloperApp, uris: readonly string[]) => {
-    // Another device may have changed them since.
-    const now = (await listDeveloperApps(engine)).find((one) => one.id === id) ?? before;
-    const merged = mergeRedirectUris(before.redirectUris, uris, now.redirectUris);
-    await updateDeveloperApp(engine, id, { redirectUris: merged });
+    await onceMoreIfStale(async () => {
+      // Another device may have changed them since.
+      const now = (await listDeveloperApps(engine)).find((one) => one.id === id) ?? before;
+      const merged = mergeRedirectUris(before.redirectUris, uris, now.redirectUris);
+      await updateDeveloperApp(engine, id, { redirectUris: merged, baseRev: now.rev });
+    });
     setEdited(null);
     onChanged();
   };

@@ -1,6 +1,13 @@
 /** The service's own bots, which a community turns on and sets up. */
 import * as v from "valibot";
-import { anyObject, orNull, record, shownName, shownWords } from "../../../contract/reading/record";
+import {
+  anyObject,
+  lenientAbsent,
+  orNull,
+  record,
+  shownName,
+  shownWords,
+} from "../../../contract/reading/record";
 import { ApiError, type ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
@@ -42,6 +49,8 @@ const CommunityOfficialBot = record({
     photoRev: orNull(v.number()),
   }),
   settings: orNull(anyObject),
+  /** Sent back with a change to them: the service refuses one that began before somebody else's. */
+  settingsRev: lenientAbsent(v.string()),
   updatedAt: orNull(v.number()),
 });
 export type CommunityOfficialBot = v.InferOutput<typeof CommunityOfficialBot>;
@@ -95,6 +104,7 @@ interface BotChanges {
   enabled?: boolean;
   /** Only what has changed. */
   settings?: object;
+  baseRev?: string;
   look?: { name: string | null };
 }
 

@@ -92,7 +92,8 @@ export function OfficialBotSettingsEditor<Key extends SetUpBot>(props: SettingsP
       const next = normalizeOfficialBotSettings(botKey, value);
       const problem = validateOfficialBotSettings(botKey, next);
       if (problem) throw new ReadableError(problem);
-      return updateOfficialBot(engine, orgId, botKey, { settings: changedMembers(read(base), next) });
+      const settings = changedMembers(read(base), next);
+      return updateOfficialBot(engine, orgId, botKey, { settings, baseRev: base?.settingsRev });
     },
     describe: describeOfficialBotError,
   });

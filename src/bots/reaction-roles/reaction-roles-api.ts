@@ -1,6 +1,6 @@
 /** Roles that members give themselves by reacting to a message. */
 import * as v from "valibot";
-import { orNull, record } from "../../../contract/reading/record";
+import { lenientAbsent, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 
@@ -15,6 +15,8 @@ const ReactionRoleRecord = record({
   messageId: v.string(),
   channelId: v.string(),
   reactionRoles: v.array(ReactionRole),
+  /** Sent back when they are saved: the service refuses those that were made from earlier ones. */
+  rev: lenientAbsent(v.string()),
   setBy: orNull(v.string()),
   setAt: orNull(v.number()),
 });
@@ -38,10 +40,15 @@ export function saveReactionRoles(
   { api }: ApiOwner,
   place: ReactionRolePlace,
   reactionRoles: readonly { emoji: string; roleId: string }[],
+  baseRev: string | undefined,
 ): Promise<ReactionRoleRecord> {
-  return api.json("PUT", reactionRolesPath(place), ReactionRoleRecord, { body: { reactionRoles } });
+  return api.json("PUT", reactionRolesPath(place), ReactionRoleRecord, { body: { reactionRoles, baseRev } });
 }
 
-export async function clearReactionRoles({ api }: ApiOwner, place: ReactionRolePlace): Promise<void> {
-  await api.call("DELETE", reactionRolesPath(place));
+export async function clearReactionRoles(
+  { api }: ApiOwner,
+  place: ReactionRolePlace,
+  baseRev: string | undefined,
+): Promise<void> {
+  await api.call("DELETE", reactionRolesPath(place), { body: { baseRev } });
 }

@@ -30,6 +30,7 @@ const describeFailure = describeWith("Couldn't save the reaction roles.");
 const NAMES = { rows: "Emoji and their roles" };
 
 interface Known {
+  rev?: string;
   rows: readonly ReactionRoleRow[];
   roles: readonly Pick<RoleRecord, "id" | "name">[];
   canOffer: boolean;
@@ -48,7 +49,7 @@ export default function ReactionRolesDialog({ message, onClose }: MessageDialogP
     // What others have chosen keeps its name, also where this member couldn't choose it.
     const chosen = known.reactionRoles.map(({ roleId, roleName }) => ({ id: roleId, name: roleName }));
     const shown = new Map([...offered, ...chosen].map((role) => [role.id, role]));
-    return { rows, roles: [...shown.values()], canOffer: offered.length > 0 };
+    return { rev: known.rev, rows, roles: [...shown.values()], canOffer: offered.length > 0 };
   };
   const loaded = useOnlineData(load, [engine, orgId, channelId, messageId]);
   const draft = useDraft<Known | null, Pick<Known, "rows">>({
@@ -63,8 +64,8 @@ export default function ReactionRolesDialog({ message, onClose }: MessageDialogP
     save: async ({ rows }, base) => {
       const problem = validateReactionRoles(rows);
       if (problem) throw new ReadableError(problem);
-      if (rows.length > 0) await saveReactionRoles(engine, place, rows);
-      else if (base?.rows.length) await clearReactionRoles(engine, place);
+      if (rows.length > 0) await saveReactionRoles(engine, place, rows, base?.rev);
+      else if (base?.rows.length) await clearReactionRoles(engine, place, base.rev);
       onClose();
       return base && { ...base, rows };
     },

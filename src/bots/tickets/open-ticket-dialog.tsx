@@ -5,10 +5,11 @@ import { isVisibleText } from "../../../contract/text/visible-text";
 import { navigateTo } from "../../application/navigation/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
+import { wayOut } from "../../application/ui/data/way-out";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
-import { type GoTo, typeAhead } from "../../application/ui/keys/message-boxes";
+import type { GoTo } from "../../application/ui/keys/message-boxes";
 import { ticketErrorText } from "./ticket-errors";
 import { openTicket } from "./tickets-api";
 import "./open-ticket-dialog.css";
@@ -39,7 +40,7 @@ export default function OpenTicketDialog({ orgId, panelId: given, onClose }: Ope
       onClose();
       goTo({ section: "home", conversationId: channelId });
     };
-    void action.run(() => typeAhead(open));
+    void action.run((left) => wayOut(left, open));
   };
   return (
     <FormDialog

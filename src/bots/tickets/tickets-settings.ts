@@ -42,6 +42,8 @@ export interface TicketsSettings extends TicketsForm {
   enabled: boolean;
   viaBot: boolean;
   panelLimit: number;
+  /** Sent back with a change: the service refuses one that began before somebody else's. */
+  rev?: string;
 }
 
 export const NEW_PANEL: TicketPanelForm = {
@@ -64,7 +66,8 @@ async function loadFromBot(engine: Engine, orgId: string): Promise<TicketsSettin
   const bot = bots.find(({ key }) => key === "tickets");
   const config = v.safeParse(TicketsConfig, bot?.settings);
   if (!bot?.available || !config.success) return null;
-  return { ...config.output, enabled: bot.enabled, viaBot: true, panelLimit: TICKETS_LIMITS.panels };
+  const { enabled, settingsRev: rev } = bot;
+  return { ...config.output, enabled, viaBot: true, panelLimit: TICKETS_LIMITS.panels, rev };
 }
 
 async function loadTheOlderWay(engine: Engine, orgId: string): Promise<TicketsSettings> {
@@ -92,7 +95,8 @@ export async function saveTicketsConfig(
       ...(!jsonEqual(next.panels, saved.panels) && { panels }),
       ...(transcripts !== saved.transcripts && { transcripts }),
     };
-    if (Object.keys(settings).length > 0) await updateOfficialBot(engine, orgId, "tickets", { settings });
+    if (Object.keys(settings).length > 0)
+      await updateOfficialBot(engine, orgId, "tickets", { settings, baseRev: saved.rev });
     if (enabled !== saved.enabled) await updateOfficialBot(engine, orgId, "tickets", { enabled });
     await refreshCommunities(engine);
   } else {

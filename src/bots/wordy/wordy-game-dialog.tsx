@@ -79,7 +79,7 @@ function useWordyGame(orgId: string, firstGuess: string | null) {
     first.current = null;
     if (guess !== null && game && !game.finished) send(guess);
   });
-  useEffect(() => void run(begin), [run]);
+  useEffect(() => void run(begin, "looksUp"), [run]);
   // Only when the game has come, and nothing else is being sent.
   const isReady = game !== null && !busy;
   useEffect(() => {

@@ -132,6 +132,31 @@ it("puts its rows beside those of somebody else, and asks only about what both h
   expect(sent.map(({ body }) => body)).toEqual([{ topic: "Ours and yours", forumTags }]);
 });
 
+it("saves a tag that was typed and not added, and stays open while it can't be one", async () => {
+  const onClose = vi.fn();
+  const channel = makeConversation("c1", { type: "CHANNEL", name: "ideas", orgId: "o1", format: "forum" });
+  const engine = await renderSignedIn(<EditChannelDialog channel={channel} onClose={onClose} />, {
+    state: { server: serverWith("community-channels", "forum-tags"), orgs: [makeOrg("o1")] },
+    answers: {
+      "GET /v1/conversations/c1": () => ({ conversation: channel }),
+      "PATCH /v1/conversations/c1": () => ({ conversation: channel }),
+    },
+  });
+  const field = screen.getByLabelText("Tags");
+  await userEvent.type(field, "\u202ebug");
+  await userEvent.keyboard("{Escape}");
+  await press("Keep editing");
+  await press("Save");
+  expect(document.activeElement).toBe(field);
+  expect(onClose).not.toHaveBeenCalled();
+  await userEvent.clear(field);
+  await userEvent.type(field, "Bug");
+  await press("Save");
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+  const sent = engine.requests.filter(({ route }) => route.startsWith("PATCH"));
+  expect(sent.map(({ body }) => body)).toEqual([{ forumTags: [{ name: "Bug" }] }]);
+});
+
 it("doesn't take the channel of a lost answer for the one that is wanted now", async () => {
   const channel = makeConversation("c1", { type: "CHANNEL", name: "shed", orgId: "o1" });
   const answers = [DOWN, DOWN, { channel }];

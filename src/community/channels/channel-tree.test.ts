@@ -40,6 +40,7 @@ const everything: ChannelFilter = {
   keepEmpty: false,
   collapsed: new Set(),
   selectedId: null,
+  notSent: [],
   hideMuted: false,
   unreadOnly: false,
   hidden: new Set(),
@@ -50,6 +51,11 @@ test.each<[string, Partial<ChannelFilter>, string[]]>([
   ["starred elsewhere", { placed: new Set(["new"]) }, ["null: named open quiet", "C: silent"]],
   ["collapsed", { collapsed: new Set(["category:none", "category:c"]) }, ["null: named new open", "C: "]],
   ["only unread", { unreadOnly: true, collapsed: new Set(["category:c"]) }, ["null: named new open"]],
+  [
+    "only unread, with one that wasn't sent",
+    { unreadOnly: true, notSent: ["silent"] },
+    ["null: named new open", "C: silent"],
+  ],
   ["muted hidden", { hideMuted: true }, ["null: named new open quiet"]],
   [
     "hidden one by one",

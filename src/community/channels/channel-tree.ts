@@ -1,7 +1,7 @@
 /** A community's channels as its panel shows them: by category, with what the user has put aside left out. */
 import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { effectiveNotifyLevel } from "../../../contract/conversations/notify-rules";
 import { compareStrings } from "../../application/lists/conversation-lists";
-import { effectiveNotifyLevel } from "../../application/preferences/notify-rules";
 import type { AppState, CategoryRecord } from "../../application/state/app-state";
 
 export interface ChannelRow
@@ -44,8 +44,12 @@ export function makeChannelRow(
   return { id, name, ...place, kind, closed, voice, format, topic, ...own, canManage, archived };
 }
 
-/** The channels that the user is in, then those that they could join. */
-export function listCommunityChannelRows(state: AppState, orgId: string): ChannelRow[] {
+/** The channels that the user is in, then those that they could join. Archived ones only where they still show. */
+export function listCommunityChannelRows(
+  state: AppState,
+  orgId: string,
+  showsArchived: (channel: Conversation) => boolean = () => false,
+): ChannelRow[] {
   const prefs = state.nav[orgId];
   const now = Date.now();
   const isLive = ({ id, activeCall }: Conversation) => id in state.calls || activeCall !== null;
@@ -55,7 +59,7 @@ export function listCommunityChannelRows(state: AppState, orgId: string): Channe
         channel.type === "CHANNEL" &&
         channel.orgId === orgId &&
         channel.joined &&
-        !channel.archived &&
+        (!channel.archived || showsArchived(channel)) &&
         !state.local[channel.id]?.archivedAt,
     )
     .map((channel) => {
@@ -146,6 +150,8 @@ export interface ChannelFilter {
   /** The keys of the collapsed groups. */
   collapsed: ReadonlySet<string>;
   selectedId: string | null;
+  /** Those with messages of the user's that weren't sent. */
+  notSent: readonly string[];
   hideMuted: boolean;
   unreadOnly: boolean;
   hidden: ReadonlySet<string>;
@@ -157,13 +163,13 @@ export interface FilteredChannelGroup extends ChannelGroup {
   unreadChannels: number;
 }
 
-/** What is new or open shows however much the user has put away. */
+/** What is new, open or unsent shows however much the user has put away. */
 export function filterChannelGroups(
   rows: readonly ChannelRow[],
   categories: readonly Category[],
   filter: ChannelFilter,
 ): FilteredChannelGroup[] {
-  const { placed, keepEmpty, selectedId, hideMuted, unreadOnly, hidden } = filter;
+  const { placed, keepEmpty, selectedId, notSent, hideMuted, unreadOnly, hidden } = filter;
   const tree = buildChannelTree(
     rows.filter(({ id }) => !placed.has(id)),
     categories,
@@ -173,6 +179,7 @@ export function filterChannelGroups(
     .map((group) => {
       const collapsed = filter.collapsed.has(group.key);
       const isShown = (row: ChannelRow) => {
+        if (notSent.includes(row.id)) return true;
         const isOpen = row.id === selectedId;
         const isNew = hasUnreadOrMentions(row);
         if (hideMuted && row.muted && row.mentions === 0) return false;

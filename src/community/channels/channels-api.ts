@@ -99,6 +99,8 @@ export interface ChannelChanges extends Partial<PostingOptions> {
   forumTags?: readonly (Pick<ForumTag, "name"> & Partial<ForumTag>)[];
   guidelines?: string | null;
   archived?: boolean;
+  /** Of the lists that it changes. */
+  baseRev?: string;
 }
 
 export async function updateChannel(
@@ -151,6 +153,8 @@ export async function saveCommunityLayout(
   engine: Engine,
   orgId: string,
   layout: { categories?: readonly string[]; channels?: readonly ChannelPlace[] },
+  /** The one that takes a new place. Whatever others have sorted meanwhile stays as they left it. */
+  moved: string,
 ): Promise<void> {
   const { conversations } = engine.state.get();
   const moving = underway(engine);
@@ -161,7 +165,7 @@ export async function saveCommunityLayout(
   });
   for (const place of channels) moving.set(place.id, place);
   try {
-    const body = { categories: [], ...layout, channels };
+    const body = { categories: [], ...layout, channels, moved };
     const address = path`/v1/orgs/${orgId}/layout`;
     const { removed, closed } = await engine.api.json("PUT", address, LayoutAnswer, { body });
     await showChange(engine, orgId);

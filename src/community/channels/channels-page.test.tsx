@@ -60,6 +60,25 @@ test("what somebody else changes about a channel shows by itself", async () => {
   await screen.findByText(/Only beans$/);
 });
 
+test("a channel is archived at once, but where people are talking only after a question", async () => {
+  const participantIds = ["anna", "ben"];
+  const activeCall = { id: "call", video: false, state: "ACTIVE", startedAt: 1, participantIds };
+  const lounge = makeChannel("lounge", { voice: true, activeCall });
+  const engine = await renderPage([makeChannel("seeds"), lounge], { "PATCH /v1/conversations/*": DOWN });
+  engine.state.update((state) => ({ ...state, conversations: { lounge } }));
+  const archived = () => engine.requests.filter(({ route }) => route.startsWith("PATCH")).length;
+  await screen.findByText("seeds");
+  await press("Archive seeds");
+  expect(archived()).toBe(1);
+  await press("Archive lounge");
+  expect(screen.getByRole("dialog").textContent).toContain("2 people are talking in it. Their call ends.");
+  await press("Cancel");
+  expect(archived()).toBe(1);
+  await press("Archive lounge");
+  await press("Archive");
+  expect(archived()).toBe(2);
+});
+
 test("what was private opens only after a question", async () => {
   const secret = makeChannel("secret", { kind: "PRIVATE" });
   const engine = await renderPage([secret], { "PATCH /v1/conversations/secret": DOWN });

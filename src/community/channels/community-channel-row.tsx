@@ -4,10 +4,12 @@ import type { Conversation } from "../../../contract/conversations/conversation-
 import { routePath } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
+import { useQuestion } from "../../application/ui/dialogs/question";
 import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { typeAhead } from "../../application/ui/keys/message-boxes";
 import { formatMemberCount } from "../../i18n/numbers";
+import { archiveQuestion } from "./archive-question";
 import {
   accessKindsFor,
   accessOfKind,
@@ -28,6 +30,7 @@ interface CommunityChannelRowProps {
 export function CommunityChannelRow({ channel, onChanged }: CommunityChannelRowProps) {
   const engine = useEngine();
   const action = useAction();
+  const { ask, ui: question } = useQuestion();
   const { id, scopeName, memberCount, topic, archived, canManage, canManageAccess } = channel;
   const name = channel.name ?? "channel";
   const change = (changes: ChannelChanges) =>
@@ -38,6 +41,12 @@ export function CommunityChannelRow({ channel, onChanged }: CommunityChannelRowP
         engine.notice("info", `#${name} is archived. You can restore it under "Archived channels".`);
       }
     });
+  const archive = () => {
+    const warning = archiveQuestion(engine.state.get(), id, name);
+    const act = () => change({ archived: true });
+    if (warning) ask(warning, act);
+    else act();
+  };
   return (
     <div className="channels-page-row">
       <ChannelAccessIcon {...channel} size={18} />
@@ -78,13 +87,14 @@ export function CommunityChannelRow({ channel, onChanged }: CommunityChannelRowP
             aria-label={`Archive ${name}`}
             title="Archive"
             disabled={action.busy}
-            onClick={() => change({ archived: true })}
+            onClick={archive}
           >
             <Archive size={18} aria-hidden />
           </button>
         )}
       </span>
       <ErrorBanner text={action.error} />
+      {question}
     </div>
   );
 }

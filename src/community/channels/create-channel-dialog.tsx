@@ -5,13 +5,14 @@ import { describeWith, ReadableError } from "../../application/readable-error";
 import type { CategoryRecord } from "../../application/state/app-state";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
+import { wayOut } from "../../application/ui/data/way-out";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { ChoiceCards } from "../../application/ui/forms/choice-cards";
 import { TextField } from "../../application/ui/forms/forms";
 import { NameField } from "../../application/ui/forms/name-field";
 import { useSameRequest } from "../../application/ui/forms/same-request";
 import { SelectField } from "../../application/ui/forms/select-field";
-import { type GoTo, typeAhead } from "../../application/ui/keys/message-boxes";
+import type { GoTo } from "../../application/ui/keys/message-boxes";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
@@ -113,7 +114,9 @@ export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateC
       submit={{ label: "Create channel", busyLabel: "Creating…", disabled: name === "" }}
       action={action}
       isWritten={viewers.length > 0 || options.posterRoleIds.length > 0}
-      onSubmit={() => action.submit(title ? null : "Give the channel a name.", () => typeAhead(create))}
+      onSubmit={() =>
+        action.submit(title ? null : "Give the channel a name.", (left) => wayOut(left, create))
+      }
       onClose={onClose}
     >
       <fieldset className="forms-step" disabled={halfMade !== null}>

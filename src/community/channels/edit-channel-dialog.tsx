@@ -111,6 +111,8 @@ interface ChannelDraft extends PostingOptions {
   topic: string;
   isForum: boolean;
   forumTags: readonly Tag[];
+  /** What stands in the field for one more. It is saved with the others, whether it was added or not. */
+  newTag: string;
   guidelines: string;
 }
 
@@ -125,6 +127,7 @@ const FIELD_NAMES: Readonly<Record<keyof ChannelDraft, string>> = {
   posterRoleIds: "Who can post",
   isForum: "Forum",
   forumTags: "Tags",
+  newTag: "New tag",
   guidelines: "Post guidelines",
 };
 
@@ -135,19 +138,28 @@ function draftOf({ name, topic, slowmodeSec, options, format, ...channel }: Conv
     ...{ stage, textOnly, noGifs, readOnly, posterRoleIds },
     isForum: format === "forum",
     forumTags: channel.forumTags,
+    newTag: "",
     guidelines: channel.guidelines ?? "",
   };
 }
 
 /** As it is saved. */
-function written({ name, topic, isForum, guidelines, ...draft }: ChannelDraft): ChannelChanges {
+function written(value: ChannelDraft): ChannelChanges {
+  const { name, topic, isForum, guidelines, newTag, ...draft } = value;
   return {
     ...draft,
+    forumTags: isForum ? withNewTag(value) : value.forumTags,
     name: cleanChannelName(name),
     topic: topic.trim() || null,
     format: isForum ? "forum" : "text",
     guidelines: guidelines.trim() || null,
   };
+}
+
+function withNewTag({ forumTags, newTag }: Pick<ChannelDraft, "forumTags" | "newTag">): readonly Tag[] {
+  const name = cutText(newTag.trim(), CHANNEL_LIMITS.tag);
+  const isKnown = forumTags.some((tag) => tag.name.toLowerCase() === name.toLowerCase());
+  return name && !isKnown ? [...forumTags, { name }] : forumTags;
 }
 
 function useChannelDraft(channel: Conversation, onSaved: () => void): Draft<ChannelDraft> {
@@ -162,11 +174,8 @@ function useChannelDraft(channel: Conversation, onSaved: () => void): Draft<Chan
       if (!cleanChannelName(value.name)) throw new ReadableError("A channel needs a name.");
       // Who could post where only some can is forgotten with it.
       const posterRoleIds = before.readOnly && !value.readOnly ? [] : value.posterRoleIds;
-      const saved = await updateChannel(
-        engine,
-        channel.id,
-        changedMembers(written(before), written({ ...value, posterRoleIds })),
-      );
+      const changes = changedMembers(written(before), written({ ...value, posterRoleIds }));
+      const saved = await updateChannel(engine, channel.id, { ...changes, baseRev: base.listsRev });
       onSaved();
       return saved;
     },
@@ -238,7 +247,7 @@ function OverviewForm({ channel, formId, draft, withPermissions, onClose }: Over
         </Card>
       )}
       {mayBeForum && isForum && withTags && (
-        <TagsField tags={value.forumTags} onChange={(forumTags) => change({ forumTags })} />
+        <TagsField forumTags={value.forumTags} newTag={value.newTag} onChange={change} />
       )}
       {mayBeForum && isForum && withGuidelines && (
         <TextArea
@@ -254,16 +263,20 @@ function OverviewForm({ channel, formId, draft, withPermissions, onClose }: Over
   );
 }
 
-function TagsField({ tags, onChange }: { tags: readonly Tag[]; onChange: (tags: readonly Tag[]) => void }) {
+interface TagsFieldProps extends Pick<ChannelDraft, "forumTags" | "newTag"> {
+  onChange: (patch: Partial<ChannelDraft>) => void;
+}
+
+function TagsField({ forumTags, newTag, onChange }: TagsFieldProps) {
   const id = useId();
-  const [typed, setTyped] = useState("");
-  const problem = typed.trim() ? nameProblem(typed) : null;
+  const isFull = withNewTag({ forumTags, newTag }).length > CHANNEL_LIMITS.tags;
+  const problem = isFull
+    ? `A forum has up to ${CHANNEL_LIMITS.tags} tags.`
+    : newTag.trim()
+      ? nameProblem(newTag)
+      : null;
   const add = () => {
-    if (problem) return;
-    const name = cutText(typed.trim(), CHANNEL_LIMITS.tag);
-    const isKnown = tags.some((tag) => tag.name.toLowerCase() === name.toLowerCase());
-    if (name && !isKnown && tags.length < CHANNEL_LIMITS.tags) onChange([...tags, { name }]);
-    setTyped("");
+    if (!problem) onChange({ forumTags: withNewTag({ forumTags, newTag }), newTag: "" });
   };
   const addOnEnter = (event: KeyboardEvent) => {
     if (event.key !== "Enter") return;
@@ -271,16 +284,16 @@ function TagsField({ tags, onChange }: { tags: readonly Tag[]; onChange: (tags: 
     add();
   };
   return (
-    <FormField id={id} label="Tags" hint={problem ?? undefined}>
-      {tags.length > 0 && (
+    <FormField id={id} label={FIELD_NAMES.forumTags} hint={problem ?? undefined}>
+      {forumTags.length > 0 && (
         <div className="edit-channel-dialog-tags">
-          {tags.map((tag) => (
+          {forumTags.map((tag) => (
             <span key={tag.name} className="chip">
               <span dir="auto">{tag.name}</span>
               <button
                 type="button"
                 aria-label={`Remove tag ${tag.name}`}
-                onClick={() => onChange(tags.filter((other) => other !== tag))}
+                onClick={() => onChange({ forumTags: forumTags.filter((other) => other !== tag) })}
               >
                 <X size={12} aria-hidden />
               </button>
@@ -290,18 +303,22 @@ function TagsField({ tags, onChange }: { tags: readonly Tag[]; onChange: (tags: 
       )}
       <div className="edit-channel-dialog-add">
         <input
+          // Saving leads back here as long as the tag can't be added.
+          ref={(field) => field?.setCustomValidity(problem ?? "")}
           id={id}
           className="input"
+          aria-describedby={problem ? `${id}-hint` : undefined}
+          aria-invalid={problem ? true : undefined}
           placeholder="Add a tag"
           maxLength={CHANNEL_LIMITS.tag}
-          value={typed}
-          onChange={(event) => setTyped(event.target.value)}
+          value={newTag}
+          onChange={(event) => onChange({ newTag: event.target.value })}
           onKeyDown={addOnEnter}
         />
         <button
           type="button"
           className="button secondary"
-          disabled={!typed.trim() || problem !== null || tags.length >= CHANNEL_LIMITS.tags}
+          disabled={!newTag.trim() || problem !== null}
           onClick={add}
         >
           Add

@@ -41,8 +41,8 @@ function QuestionsForm({ org }: { org: Org }) {
     read: ({ joinQuestions }): { questions: readonly string[] } => ({
       questions: joinQuestions ?? [""],
     }),
-    save: async ({ questions }) => {
-      await saveJoinQuestions(engine, org.id, written(questions));
+    save: async ({ questions }, { listRevs }) => {
+      await saveJoinQuestions(engine, org.id, written(questions), listRevs?.joinQuestions);
       return { joinQuestions: written(questions) };
     },
   });

@@ -105,8 +105,9 @@ export async function saveJoinQuestions(
   engine: Engine,
   orgId: string,
   questions: readonly string[] | null,
+  baseRev?: string,
 ): Promise<void> {
-  await engine.api.call("PUT", path`/v1/orgs/${orgId}/application`, { body: { questions } });
+  await engine.api.call("PUT", path`/v1/orgs/${orgId}/application`, { body: { questions, baseRev } });
   await refreshCommunities(engine);
 }
 

@@ -1,6 +1,13 @@
 /** What a category or a channel allows and denies beyond the roles of the community. */
 import * as v from "valibot";
-import { integer, orNull, record, shownName, shownWords } from "../../../contract/reading/record";
+import {
+  integer,
+  lenientAbsent,
+  orNull,
+  record,
+  shownName,
+  shownWords,
+} from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
@@ -28,6 +35,8 @@ export const OverwritesAnswer = record({
   overwrites: v.array(PermissionOverwrite),
   capabilities: v.array(record({ key: v.string(), label: shownName, description: orNull(shownWords) })),
   roles: v.array(record({ id: v.string(), name: shownName, color: orNull(v.string()) })),
+  /** Sent back with a change: the service refuses one that began before somebody else's. */
+  rev: lenientAbsent(v.string()),
   canManage: v.optional(v.boolean(), false),
   /** How many people lost access through the last change. */
   removed: v.optional(integer, 0),
@@ -53,8 +62,9 @@ export async function saveOverwrite(
   orgId: string,
   target: OverwriteTarget,
   { subject, allow, deny }: Override,
+  baseRev?: string,
 ): Promise<OverwritesAnswer> {
-  const body = { subject, allow, deny };
+  const body = { subject, allow, deny, baseRev };
   const saved = await engine.api.json("PUT", `${placeOf(target)}/overwrites`, OverwritesAnswer, { body });
   await reloadCommunityChannels(engine, orgId);
   return saved;

@@ -139,6 +139,19 @@ it.each([
   await vi.waitFor(() => expect(kept()).toEqual([]));
 });
 
+it.each([
+  ["Inherit", [rule("everyone", ["channels.view"])], {}],
+  ["Allow", [], { closed: true }],
+])("asks whoever lets everyone into a closed channel by %s", async (state, rules, channel) => {
+  const { kept } = await openEditor(rules, { name: "plans", ...channel });
+  await open("Advanced");
+  await choose("channels.view", state);
+  await screen.findByRole("dialog", { name: "Open #plans to others?" });
+  expect(kept()).toEqual(rules);
+  await press("Open it");
+  await vi.waitFor(() => expect(kept()).not.toEqual(rules));
+});
+
 it("takes all rules of a channel back, and tells the first that couldn't be", async () => {
   const overwrites = ["user:me", "everyone", "r1"].map((subject) => rule(subject, ["channels.view"]));
   const saves = [DOWN, overwritesAnswer(overwrites.slice(0, 2)), overwritesAnswer(overwrites.slice(1, 2))];

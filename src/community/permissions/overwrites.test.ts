@@ -4,6 +4,7 @@ import {
   channelViewOverrideFor,
   everyoneViewOverride,
   isChannelPrivate,
+  opensPlace,
   setOverrideState,
 } from "./overwrites";
 import type { PermissionOverwrite } from "./overwrites-api";
@@ -41,4 +42,21 @@ it("closes and opens a channel without touching its other rules", () => {
   });
   expect(channelViewOverrideFor(overwrites, "r-night", false)).toMatchObject({ allow: ["messages.post"] });
   expect(channelViewOverrideFor([], "user:new", true)).toMatchObject({ allow: ["channels.view"], deny: [] });
+});
+
+it.each([
+  ["everyone", "deny", "inherit", false, true],
+  ["everyone", "deny", "allow", false, true],
+  ["everyone", "inherit", "allow", false, false],
+  // What its category takes from everyone is given back.
+  ["everyone", "inherit", "allow", true, true],
+  ["everyone", "allow", "inherit", true, false],
+  ["everyone", "inherit", "deny", true, false],
+  ["r-night", "deny", "inherit", false, true],
+  ["r-night", "inherit", "allow", true, false],
+] as const)("for %s, from %s to %s, closed %s: opens it %s", (subject, before, after, isClosed, opens) => {
+  const { allow, deny } = setOverrideState(undefined, "channels.view", before);
+  const rules = rule(subject, [...allow], [...deny]);
+  const changed = { subject, ...setOverrideState(rules, "channels.view", after) };
+  expect(opensPlace([rules], changed, isClosed)).toBe(opens);
 });

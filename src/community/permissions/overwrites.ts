@@ -62,6 +62,15 @@ export function keepsAnybodyOut(overwrites: Overwrites): boolean {
   return overwrites.some(({ deny }) => deny.includes(VIEW));
 }
 
+/** Whether a change lets people in who were kept out. Whoever only gives a role or a member more has named them. */
+export function opensPlace(overwrites: Overwrites, changed: Override | null, isClosed: boolean): boolean {
+  if (!changed) return false;
+  const before = overrideStateOf(overwriteFor(overwrites, changed.subject), VIEW);
+  const after = overrideStateOf(changed, VIEW);
+  if (before === "deny") return after !== "deny";
+  return isClosed && changed.subject === EVERYONE && before !== "allow" && after === "allow";
+}
+
 /** Who sees a private channel, beside owners and admins. */
 export function channelViewGrantees(overwrites: Overwrites): PermissionOverwrite[] {
   return sortOverrideSubjects(

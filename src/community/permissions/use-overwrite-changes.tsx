@@ -5,6 +5,7 @@
 import { useState } from "react";
 import { memberOfSubject, memberSubject } from "../../../contract/communities/rule-subjects";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { onceMoreIfStale } from "../../application/api/stale-list";
 import { describeWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -21,6 +22,7 @@ import {
   isChannelPrivate,
   keepsAnybodyOut,
   type OverwriteChange,
+  opensPlace,
   takesFrom,
   withoutRules,
 } from "./overwrites";
@@ -52,6 +54,7 @@ export function useOverwriteChanges(orgId: string, target: OverwriteTarget, load
   const isForAdded = channel?.kind === "PRIVATE";
   // Also by its category.
   const isClosed = channel?.closed === true;
+  const holdsClosed = useHoldsClosed(orgId, target);
   const { ask, askToOpen, ui } = useQuestions();
   const name = useTargetName(orgId, target);
   const own = memberSubject(engine.device.userId);
@@ -62,7 +65,12 @@ export function useOverwriteChanges(orgId: string, target: OverwriteTarget, load
     if (isLeader || !takesFrom(overwrites, own, changed)) void run(step);
     else ask(OWN_LOSS, () => void run(step));
   };
-  const write = (change: OverwriteChange) => careful(change(overwrites), () => save(change));
+  const write = (change: OverwriteChange) => {
+    const changed = change(overwrites);
+    const start = () => careful(changed, () => save(change));
+    if (opensPlace(overwrites, changed, (isClosed && !isForAdded) || holdsClosed)) askToOpen(name, start);
+    else start();
+  };
 
   const setPrivate = (isPrivate: boolean) => {
     const step = async () => {
@@ -115,9 +123,11 @@ function useSavedOverwrites(orgId: string, target: OverwriteTarget, loaded: Over
   const action = useAction(describe);
   const [answer, setAnswer] = useState(loaded);
   const save = async (change: OverwriteChange) => {
-    const current = await fetchOverwrites(engine, target);
-    const override = change(current.overwrites);
-    const saved = override ? await saveOverwrite(engine, orgId, target, override) : current;
+    const saved = await onceMoreIfStale(async () => {
+      const current = await fetchOverwrites(engine, target);
+      const override = change(current.overwrites);
+      return override ? saveOverwrite(engine, orgId, target, override, current.rev) : current;
+    });
     setAnswer(saved);
     if (saved.removed > 0)
       engine.notice("info", `${pluralize(saved.removed, "person", "people")} lost access.`);
@@ -129,6 +139,14 @@ function useChannel(orgId: string, { type, id }: OverwriteTarget): Conversation 
   return useAppState(({ conversations, communities }) => {
     if (type !== "channel") return undefined;
     return conversations[id] ?? communities[orgId]?.channels.find((other) => other.id === id);
+  });
+}
+
+/** Whether something in a category isn't for everybody. */
+function useHoldsClosed(orgId: string, { type, id }: OverwriteTarget): boolean {
+  return useAppState(({ communities }) => {
+    const { channels = [] } = communities[orgId] ?? {};
+    return type === "category" && channels.some(({ categoryId, closed }) => closed && categoryId === id);
   });
 }
 

@@ -5,6 +5,7 @@ import { useEngine } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
+import { type Question, useQuestion } from "../../application/ui/dialogs/question";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useDraft } from "../../application/ui/settings/use-draft";
 import { knownRoles, reloadRoles } from "./known-roles";
@@ -13,6 +14,15 @@ import { changedAlike, type Powers, powersFrom, powersIn } from "./role-draft";
 import { RoleNews } from "./role-news";
 import { saveEveryonePermissions } from "./roles-api";
 import "./role-editor-dialog.css";
+
+const SEE = "channels.view";
+
+const OPENING: Question = {
+  title: "Open the channels to everyone?",
+  text: "Every member can then read those without permissions of their own, also what was said before.",
+  confirm: "Open them",
+  danger: true,
+};
 
 interface EveryonePermissionsDialogProps {
   orgId: string;
@@ -44,13 +54,20 @@ function Editor({ orgId, onClose, answer, everyone }: EditorProps) {
     save: async (value, base) => {
       setOpened(value);
       // The service takes the whole list, and somebody else may have changed another part of it since.
-      const powers = changedAlike(read(await load()), read(base), value);
-      const saved = await saveEveryonePermissions(engine, orgId, powersIn(powers, "grants"));
+      const latest = await load();
+      const powers = changedAlike(read(latest), read(base), value);
+      const saved = await saveEveryonePermissions(engine, orgId, powersIn(powers, "grants"), latest.rev);
       await reloadRoles(engine, orgId);
       onClose();
       return saved;
     },
   });
+  const { ask, ui: question } = useQuestion();
+  const save = () => {
+    const opensChannels = draft.value[`grants ${SEE}`] && !everyone.permissions.includes(SEE);
+    if (opensChannels) ask(OPENING, draft.save);
+    else draft.save();
+  };
   const held = new Set([...me.permissions, ...everyone.returnable]);
   const standard = read({ permissions: everyone.standard });
   const footer = me.canManage ? (
@@ -61,7 +78,7 @@ function Editor({ orgId, onClose, answer, everyone }: EditorProps) {
         Reset to Vantro's defaults
       </button>
       <CancelButton />
-      <button type="button" className="button" disabled={draft.busy} onClick={draft.save}>
+      <button type="button" className="button" disabled={draft.busy} onClick={save}>
         {draft.busy ? "Saving…" : "Save"}
       </button>
     </>
@@ -83,6 +100,7 @@ function Editor({ orgId, onClose, answer, everyone }: EditorProps) {
         hint="Every member has these, whatever their roles. Roles add to them; a channel's own permissions can still change them there."
         onChange={draft.change}
       />
+      {question}
     </ModalDialog>
   );
 }

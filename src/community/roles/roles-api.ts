@@ -73,17 +73,19 @@ export async function saveRoleOrder(
   { api }: ApiOwner,
   orgId: string,
   roleIds: readonly string[],
+  baseRev?: string,
 ): Promise<void> {
-  await api.call("PUT", path`/v1/orgs/${orgId}/roles/order`, { body: { roleIds } });
+  await api.call("PUT", path`/v1/orgs/${orgId}/roles/order`, { body: { roleIds, baseRev } });
 }
 
 export async function saveEveryonePermissions(
   { api }: ApiOwner,
   orgId: string,
   permissions: readonly string[],
+  baseRev?: string,
 ): Promise<EveryonePermissions> {
   const place = path`/v1/orgs/${orgId}/roles/everyone`;
-  return (await api.json("PUT", place, EveryoneAnswer, { body: { permissions } })).everyone;
+  return (await api.json("PUT", place, EveryoneAnswer, { body: { permissions, baseRev } })).everyone;
 }
 
 export async function fetchRoleMembers({ api }: ApiOwner, roleId: string): Promise<RoleMemberEntry[]> {

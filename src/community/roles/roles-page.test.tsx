@@ -230,6 +230,24 @@ test("a move is made in the order that others have left", async () => {
   await screen.findByText("One: 3 of 3");
 });
 
+test("a move that meets somebody else's is made once more, over theirs", async () => {
+  const [one = "", two = "", three = ""] = (await openPage("One", "Two", "Three")).map(({ id }) => id);
+  const { api } = ada.engine;
+  const send = api.send.bind(api);
+  let isFirst = true;
+  api.send = async (method, place, options) => {
+    const isMet = method === "PUT" && isFirst;
+    if (isMet) isFirst = false;
+    if (isMet) await saveRoleOrder(ben, orgId, [three, one, two]);
+    return send(method, place, options);
+  };
+  await press("Move One down");
+  await vi.waitFor(async () => {
+    const names = (await rolesNow()).map(({ name }) => name);
+    expect(names).toEqual(["Three", "Two", "One"]);
+  });
+});
+
 test("a finger takes a role below the last one", async () => {
   await openPage("One", "Two", "Three");
   const rowOf = (name: string) => screen.getByText(name).closest<HTMLElement>("[data-drag]");
@@ -262,4 +280,19 @@ test("what everyone may do keeps what somebody else has changed about it", async
   await isClosed();
   const saved = (await fetchCommunityRoles(ben, orgId)).everyone?.permissions;
   expect(saved?.toSorted()).toEqual([...others, "members.invite"].toSorted());
+});
+
+test("whoever gives everyone the right to see channels is asked before these open", async () => {
+  const { everyone } = await fetchCommunityRoles(ben, orgId);
+  const others = everyone?.permissions.filter((key) => key !== "channels.view") ?? [];
+  await saveEveryonePermissions(ben, orgId, others);
+  await openPage();
+  await userEvent.click(screen.getByText("Default permissions"));
+  await userEvent.click(screen.getByRole("checkbox", { name: "Grant: See channels" }));
+  await press("Save");
+  await screen.findByRole("dialog", { name: "Open the channels to everyone?" });
+  expect((await fetchCommunityRoles(ben, orgId)).everyone?.permissions).not.toContain("channels.view");
+  await press("Open them");
+  await isClosed();
+  expect((await fetchCommunityRoles(ben, orgId)).everyone?.permissions).toContain("channels.view");
 });

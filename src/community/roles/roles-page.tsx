@@ -2,6 +2,7 @@
 import { ChevronRight, Plus, Trash2, Users } from "lucide-react";
 import { useCallback, useMemo, useRef } from "react";
 import type { RoleRecord, RolesAnswer } from "../../../contract/communities/role-records";
+import { onceMoreIfStale } from "../../application/api/stale-list";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { announcePlace } from "../../application/ui/announce";
 import { type Action, useAction } from "../../application/ui/data/action";
@@ -171,12 +172,13 @@ function useRoleOrder(orgId: string, roles: readonly RoleRecord[] | null, { run 
       const isMoved = (ids: readonly string[]) => move(ids).join() !== ids.join();
       if (!isMoved(roles.map(keyOf))) return;
       void run(async () => {
-        const ids = activeRolesOf(await knownRoles(engine).reload(orgId)).map(keyOf);
-        const moved = move(ids);
-        if (isMoved(ids)) {
-          await saveRoleOrder(engine, orgId, moved);
-          await reloadRoles(engine, orgId);
-        }
+        const moved = await onceMoreIfStale(async () => {
+          const latest = await knownRoles(engine).reload(orgId);
+          const ids = activeRolesOf(latest).map(keyOf);
+          if (isMoved(ids)) await saveRoleOrder(engine, orgId, move(ids), latest.orderRev);
+          return move(ids);
+        });
+        await reloadRoles(engine, orgId);
         const name = roles.find(({ id }) => id === roleId)?.name;
         announcePlace(moved.indexOf(roleId), moved.length, name);
       });

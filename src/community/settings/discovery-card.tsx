@@ -78,10 +78,11 @@ function ListingForm({ orgId, settings }: DiscoveryCardProps) {
     read: ({ description, tags }) => ({ description: description ?? "", tags: tags.join(", ") }),
     load: () => fetchDiscoverySettings(engine, orgId),
     looksFirst: true,
-    save: (value) => {
+    save: (value, { tagsRev }) => {
       const parsed = parseDiscoverTags(value.tags);
       const tags = "tags" in parsed ? parsed.tags : [];
-      return saveListing(engine, orgId, { description: trimToNull(value.description), tags });
+      const description = trimToNull(value.description);
+      return saveListing(engine, orgId, { description, tags, baseRev: tagsRev });
     },
   });
   const { description, tags } = draft.value;

@@ -23,6 +23,7 @@ export function useSettingsDraft<Value extends object>(
     read,
     load: () => fetchCommunitySettings(engine, orgId),
     looksFirst: true,
-    save: (value) => saveCommunitySettings(engine, orgId, write(value)),
+    save: (value, { linksRev }) =>
+      saveCommunitySettings(engine, orgId, { ...write(value), baseRev: linksRev }),
   });
 }

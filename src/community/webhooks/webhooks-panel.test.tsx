@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event";
 import { expect, test, vi } from "vitest";
 import type { WebhookRecord } from "../../../contract/communities/webhook-records";
 import { ApiError } from "../../application/api/api";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { makeConversation, makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import { identityOf, mergeWebhooks, webhookUrl } from "./webhooks-api";
@@ -82,6 +83,33 @@ test("only a new name is saved, and one that was refused stays in its field", as
   await name("Tank");
   await screen.findByText("The server had a problem.");
   expect(field.value).toBe("Tank");
+});
+
+test.each([
+  ["the button", () => press("Close")],
+  ["a key", () => userEvent.keyboard("{Escape}")],
+  ["a click beside it", () => userEvent.click(document.querySelector(".scrim") as Element)],
+])("a new name is saved without a question when its dialog is closed by %s", async (_, close) => {
+  const onClose = vi.fn();
+  const engine = await renderSignedIn(
+    <ModalDialog title="Edit #news" onClose={onClose}>
+      <ChannelWebhooksPanel channel={channel} orgId="o1" />
+    </ModalDialog>,
+    {
+      state: { orgs: [makeOrg("o1")] },
+      answers: {
+        [`GET ${PLACE}`]: { webhooks: [makeWebhook("w1")], limit: 2 },
+        [`PATCH ${PLACE}/w1`]: ({ body }: { body: { name: string } }) => ({
+          webhook: makeWebhook("w1", body),
+        }),
+      },
+    },
+  );
+  await userEvent.type(await screen.findByRole("textbox", { name: "Webhook name" }), " 2");
+  await close();
+  expect(onClose).toHaveBeenCalledOnce();
+  const renamings = () => engine.requests.filter(({ route }) => route.startsWith("PATCH"));
+  await vi.waitFor(() => expect(renamings()).toMatchObject([{ body: { name: "Hook w1 2" } }]));
 });
 
 test("a name that somebody else has given meanwhile isn't written over without a question", async () => {

@@ -104,7 +104,7 @@ function WayButton({ community, joined, action, onPreview }: WayButtonProps) {
   if (action.busy) return button(text("discover_joining"), () => {});
   if (joined) return button(text("discover_open_btn"), () => openCommunity(id));
   if (howToJoin(community) === "discover_open") {
-    return button(text("discover_join"), () => void action.run(() => join(id)));
+    return button(text("discover_join"), () => void action.run((left) => join(id, left)));
   }
   return button(text("discover_view"), onPreview);
 }

@@ -8,12 +8,13 @@ import { openCommunity } from "../../community/open-community";
 
 const JoinAnswer = record({ org: Org });
 
-/** Also goes there. */
-export function useJoinOpenCommunity(): (orgId: string) => Promise<void> {
+/** Also goes there, unless the person has left by then. */
+export function useJoinOpenCommunity(): (orgId: string, left: AbortSignal) => Promise<void> {
   const engine = useEngine();
-  return async (orgId) => {
+  return async (orgId, left) => {
     const { org } = await engine.api.json("POST", path`/v1/communities/${orgId}/join`, JoinAnswer);
     await enterCommunity(engine, org);
-    openCommunity(org.id);
+    if (left.aborted) engine.notice("info", `You've joined ${org.name}.`);
+    else openCommunity(org.id);
   };
 }

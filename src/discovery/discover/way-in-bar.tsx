@@ -56,7 +56,7 @@ export function WayInto({ preview, application, onClose }: WayIntoProps) {
       <WideButton
         label={action.busy ? "Joining…" : "Join community"}
         disabled={action.busy}
-        onClick={() => void action.run(() => join(community.id))}
+        onClick={() => void action.run((left) => join(community.id, left))}
       />
     ),
     invitation: () => <InfoBanner text="This community is invite-only. Ask a member for an invitation." />,

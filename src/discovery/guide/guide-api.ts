@@ -8,7 +8,8 @@ export async function saveCommunityGuide(
   engine: Engine,
   orgId: string,
   guide: CommunityGuide | null,
+  baseRev?: string,
 ): Promise<void> {
-  await engine.api.call("PUT", path`/v1/orgs/${orgId}/guide`, { body: guide });
+  await engine.api.call("PUT", path`/v1/orgs/${orgId}/guide`, { body: guide && { ...guide, baseRev } });
   await refreshCommunities(engine);
 }

@@ -31,8 +31,8 @@ export default function GuideSettingsPage({ title, detail }: { title: string; de
   const draft = useOrgDraft({
     org,
     read: ({ guide }) => guideDraft(guide),
-    save: async (value, { guide }) => {
-      await saveCommunityGuide(engine, org.id, writtenGuide(guide, value));
+    save: async (value, { guide, listRevs }) => {
+      await saveCommunityGuide(engine, org.id, writtenGuide(guide, value), listRevs?.guide);
       // The service has given ids to what is new.
       return { guide: (await fetchOrgDetail(engine, org.id)).org.guide };
     },

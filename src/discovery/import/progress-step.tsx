@@ -55,6 +55,7 @@ export function ProgressStep({ importId, onClose }: ProgressStepProps) {
       <div className="discord-import-dialog-progress">
         <h3 role="status">{STATUS_TEXTS[status]}</h3>
         <p className="muted">{countsText(counts)}</p>
+        {!isFinished && <p className="muted">It goes on if you close this.</p>}
         <progress
           className="progress"
           aria-label="Import progress"

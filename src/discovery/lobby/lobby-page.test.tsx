@@ -9,13 +9,17 @@ import type { Engine } from "../../application/engine/engine";
 import { navigateTo } from "../../application/navigation/routes";
 import { EngineProvider } from "../../application/state/engine-context";
 import { createOrg } from "../../community/org-api";
+import { createRole } from "../../community/roles/roles-api";
 import { type LivePerson, liveAccount } from "../../testing/two-people";
+import { fetchOnboarding, saveOnboarding, submitOnboardingAnswers } from "../onboarding/onboarding-api";
 import { requestLobbyEditor } from "./editor-requests";
 import LobbyScreen from "./lobby-page";
 
 const page = servePage();
 
 const club = { name: "Windowsill Club", description: "", kind: "community" } as const;
+
+const GARDENER = { name: "Gardener", description: null, color: null, permissions: [], denies: [] };
 
 let ada: LivePerson;
 let ben: Engine;
@@ -118,6 +122,37 @@ test("cancelling goes back to what is saved, and to the page as a whole", async 
   await press("Discard");
   await screen.findByRole("tab", { name: "Sections" });
   card("About").getByText("Tell newcomers what this place is about.");
+});
+
+test("a role that was picked and not saved stays through what others change, and isn't left without a question", async () => {
+  const { id: role } = await createRole(ben, org.id, GARDENER);
+  const option = (title: string) => ({ title, emoji: null, roleIds: [role], channelIds: [] });
+  const prompt = { title: "Who are you?", single: true, required: false };
+  await saveOnboarding(ben, org.id, true, [
+    { ...prompt, options: [option("A cook"), option("Hungry")] },
+    { ...prompt, title: "Tea?", options: [option("Yes"), option("No")] },
+  ]);
+  const picked = () =>
+    screen.queryAllByRole("button", { pressed: true }).map(({ textContent }) => textContent);
+  await press("A cook");
+  await press("Hungry");
+  await save({ tagline: "Big pots" });
+  await screen.findByText("Big pots");
+  const { prompts } = await fetchOnboarding(ben, org.id);
+  // On her other device she has answered the second question.
+  await submitOnboardingAnswers(ben, org.id, [prompts[1]?.options[0]?.id ?? ""]);
+  await waitFor(() => expect(picked()).toEqual(["Hungry", "Yes"]));
+  navigateTo({ section: "home" });
+  await press("Keep editing");
+  expect(location.pathname).toBe("/lobby");
+
+  await press("Save my roles");
+  await waitFor(() => expect(screen.queryByRole("button", { name: "Save my roles" })).toBeNull());
+  const { answered } = await fetchOnboarding(ben, org.id);
+  expect(answered?.sort()).toEqual([prompts[0]?.options[1]?.id, prompts[1]?.options[0]?.id].sort());
+  navigateTo({ section: "home" });
+  expect(location.pathname).toBe("/home");
+  expect(picked()).toEqual(["Hungry", "Yes"]);
 });
 
 test("the feed's address stays in sight at other cards, and isn't left without a question", async () => {

@@ -18,8 +18,10 @@ export async function saveOnboarding(
   orgId: string,
   enabled: boolean,
   prompts: readonly WrittenPrompt[],
+  baseRev?: string,
 ): Promise<void> {
-  await engine.api.call("PUT", path`/v1/orgs/${orgId}/onboarding`, { body: { enabled, prompts } });
+  const body = { enabled, prompts, baseRev };
+  await engine.api.call("PUT", path`/v1/orgs/${orgId}/onboarding`, { body });
   await refreshCommunities(engine);
 }
 

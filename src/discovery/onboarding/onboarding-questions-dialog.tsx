@@ -11,6 +11,7 @@ import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { jsonEqual } from "../../application/ui/settings/json-equal";
+import { useText } from "../../i18n/text";
 import { submitOnboardingAnswers } from "./onboarding-api";
 import { PromptCard } from "./prompt-card";
 import { toggleOnboardingOption } from "./toggle-onboarding-option";
@@ -30,6 +31,7 @@ export function OnboardingQuestionsDialog(props: OnboardingQuestionsDialogProps)
   const { orgId, settings, onClose, onDone } = props;
   const { prompts, answered } = settings;
   const engine = useEngine();
+  const text = useText();
   const action = useAction(describeFailure);
   const [selected, setSelected] = useState<ReadonlySet<string>>(() => new Set(answered));
   const choose = (prompt: OnboardingPrompt, optionId: string) => {
@@ -45,15 +47,16 @@ export function OnboardingQuestionsDialog(props: OnboardingQuestionsDialogProps)
   };
   const footer = (
     <>
-      <CancelButton label="Later" />
+      <CancelButton label={text("onboarding_later")} />
       <button type="button" className="button" disabled={action.busy} onClick={submit}>
-        Done
+        {text("onboarding_done")}
       </button>
     </>
   );
   return (
     <ModalDialog
-      title="A few questions"
+      title={text("onboarding_title")}
+      isTranslated
       wide
       isWritten={!jsonEqual([...selected].sort(), [...(answered ?? [])].sort())}
       footer={footer}
@@ -69,9 +72,7 @@ export function OnboardingQuestionsDialog(props: OnboardingQuestionsDialogProps)
             onToggle={(optionId) => choose(prompt, optionId)}
           />
         ))}
-        <p className="field-hint">
-          Your answers may give you roles and open channels. You can change them later in Community settings.
-        </p>
+        <p className="field-hint">{text("onboarding_note")}</p>
       </div>
     </ModalDialog>
   );

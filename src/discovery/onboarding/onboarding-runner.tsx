@@ -8,6 +8,7 @@ import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { reloadCommunityChannels } from "../../community/channels/channel-lists";
 import { finishOnboarding } from "../../community/org-api";
+import { say } from "../../i18n/text";
 import { fetchOnboarding } from "./onboarding-api";
 import { OnboardingQuestionsDialog } from "./onboarding-questions-dialog";
 
@@ -62,6 +63,6 @@ async function finishAndGo(engine: Engine, orgId: string): Promise<void> {
     const text = isTooEarly
       ? "Agree to this community's rules first, then finish."
       : errorMessageOr(failure, "Couldn't finish onboarding.");
-    engine.notice("error", text);
+    engine.notice("error", say(text));
   }
 }

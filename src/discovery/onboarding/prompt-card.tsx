@@ -1,5 +1,6 @@
 import type { OnboardingPrompt } from "../../../contract/communities/onboarding-settings";
 import { useRadioKeys } from "../../application/ui/forms/radio-keys";
+import { useText } from "../../i18n/text";
 import "./prompt-card.css";
 
 interface PromptCardProps {
@@ -9,6 +10,7 @@ interface PromptCardProps {
 }
 
 export function PromptCard({ prompt, selected, onToggle }: PromptCardProps) {
+  const text = useText();
   const { title, single, required, options } = prompt;
   const ids = options.map(({ id }) => id);
   const radioKeys = useRadioKeys(
@@ -19,7 +21,7 @@ export function PromptCard({ prompt, selected, onToggle }: PromptCardProps) {
     <fieldset className="prompt-card" role={single ? "radiogroup" : undefined} aria-label={title}>
       <div className="prompt-card-head">
         <strong dir="auto">{required ? `${title}\u00a0*` : title}</strong>
-        <small>{single ? "Choose one" : "Choose any"}</small>
+        <small>{text(single ? "onboarding_one" : "onboarding_any")}</small>
       </div>
       <div className="prompt-card-options">
         {options.map(({ id, title: answer, emoji }) => {

@@ -37,8 +37,8 @@ export function QuestionsForm({ orgId, settings }: QuestionsFormProps) {
     read: questionsDraft,
     load: () => fetchOnboarding(engine, orgId),
     looksFirst: true,
-    save: async ({ enabled, questions }) => {
-      await saveOnboarding(engine, orgId, enabled, writtenPrompts(questions));
+    save: async ({ enabled, questions }, { rev }) => {
+      await saveOnboarding(engine, orgId, enabled, writtenPrompts(questions), rev);
       return fetchOnboarding(engine, orgId);
     },
     keepUnfinished: unfinishedQuestions,

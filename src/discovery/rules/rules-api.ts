@@ -18,9 +18,10 @@ export async function saveCommunityRules(
   engine: Engine,
   orgId: string,
   { channelId, required, rows }: RulesDraft,
+  baseRev: string | undefined,
 ): Promise<CommunityRules> {
   const rules = titledRules(rows);
-  const body = { channelId, required: required && rules.length > 0, rules };
+  const body = { channelId, required: required && rules.length > 0, rules, baseRev };
   const saved = await engine.api.json("PUT", path`/v1/orgs/${orgId}/rules`, CommunityRules, { body });
   await refreshCommunities(engine);
   return saved;

@@ -33,6 +33,7 @@ export default function RulesDialog({ orgId, onClose }: RulesDialogProps) {
   return (
     <ModalDialog
       title={text("rules_title")}
+      isTranslated
       subtitle={<span dir="auto">{name}</span>}
       footer={footer}
       onClose={onClose}

@@ -53,7 +53,7 @@ function RulesForm({ orgId, rules }: { orgId: string; rules: CommunityRules }) {
     read: draftOf,
     load: () => fetchCommunityRules(engine, orgId),
     looksFirst: true,
-    save: (value) => saveCommunityRules(engine, orgId, value),
+    save: (value, { rev }) => saveCommunityRules(engine, orgId, value, rev),
   });
   const { value, change } = draft;
   const { channelId, required, rows } = value;

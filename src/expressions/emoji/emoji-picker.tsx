@@ -2,6 +2,7 @@
 import { type KeyboardEvent, useMemo, useRef, useState } from "react";
 import type { ExpressionList } from "../../../contract/communities/expression-records";
 import { cutText } from "../../../contract/text/cutting";
+import { useEngine } from "../../application/state/engine-context";
 import { SearchField } from "../../application/ui/forms/search-field";
 import { PHONE_LAYOUT_QUERY } from "../../application/ui/viewport";
 import { stepIntoGrid } from "../grid-keys";
@@ -28,6 +29,7 @@ interface EmojiPickerProps {
 }
 
 export default function EmojiPicker({ onPick, community = null }: EmojiPickerProps) {
+  const engine = useEngine();
   const { groups, hasFailed } = useEmojiCatalog();
   const { recent, tone } = useEmojiPrefs();
   const [query, setQuery] = useState("");
@@ -46,13 +48,13 @@ export default function EmojiPicker({ onPick, community = null }: EmojiPickerPro
       tone,
       cell,
       onEmoji: (emoji: string) => {
-        rememberRecentEmoji(emoji);
+        rememberRecentEmoji(engine, emoji);
         onPick(emoji);
       },
       onOwn: onPick,
     };
     return wanted ? foundSections(choice, wanted) : allSections(choice);
-  }, [groups, community, recent, tone, cell, wanted, onPick]);
+  }, [engine, groups, community, recent, tone, cell, wanted, onPick]);
 
   const pressKey = (event: KeyboardEvent<HTMLElement>) => {
     stepIntoGrid(event);

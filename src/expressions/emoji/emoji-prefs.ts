@@ -1,6 +1,11 @@
-/** The emoji that were used last and the chosen skin tone. They stay on this device. */
+/** The emoji that were used last and the chosen skin tone. They stay on this device, each account's apart. */
 import { useSyncExternalStore } from "react";
+import * as v from "valibot";
 import { isEmojiOnlyText } from "../../../contract/messages/expression-rules";
+import { record } from "../../../contract/reading/record";
+import { type Engine, type EngineArea, engineMemory } from "../../application/engine/engine";
+import { ownValue } from "../../application/engine/own-value";
+import { useEngine } from "../../application/state/engine-context";
 import { Listeners } from "../../application/state/listeners";
 
 const RECENT_KEY = "vantro.emoji.recent";
@@ -17,20 +22,40 @@ export const SKIN_TONE_LABELS = [
   "Dark skin tone",
 ] as const;
 
-interface EmojiPrefs {
+const EmojiPrefs = record({
   /** The newest first. */
-  recent: readonly string[];
+  recent: v.pipe(v.array(v.string()), v.readonly()),
   /** 0 is no tone of its own, 1 the lightest. */
-  tone: number;
+  tone: v.number(),
+});
+type EmojiPrefs = v.InferOutput<typeof EmojiPrefs>;
+
+const kept = ownValue<EmojiPrefs>("emoji", EmojiPrefs, { recent: [], tone: 0 });
+export const emojiPrefs = (engine: Engine): EmojiPrefs => kept.get(engine);
+const listeners = engineMemory(() => new Listeners());
+
+export const EMOJI_PREFS: EngineArea = {
+  async open(engine) {
+    await kept.open(engine);
+    takeOver(engine);
+  },
+};
+
+/** Earlier versions kept them once for all accounts of a browser: the first one that opens goes on with them. */
+function takeOver(engine: Engine): void {
+  try {
+    if (!localStorage.getItem(RECENT_KEY)) return;
+    kept.set(engine, readEarlierPrefs(localStorage));
+    for (const key of [RECENT_KEY, TONE_KEY]) localStorage.removeItem(key);
+  } catch {
+    // Without local storage there are none.
+  }
 }
 
-let prefs = readPrefs(globalThis.localStorage);
-const listeners = new Listeners();
-
-export function readPrefs(storage: Pick<Storage, "getItem"> | undefined): EmojiPrefs {
+function readEarlierPrefs(storage: Pick<Storage, "getItem">): EmojiPrefs {
   try {
-    const recent: unknown = JSON.parse(storage?.getItem(RECENT_KEY) ?? "[]");
-    const tone = Number(storage?.getItem(TONE_KEY) ?? 0);
+    const recent: unknown = JSON.parse(storage.getItem(RECENT_KEY) ?? "[]");
+    const tone = Number(storage.getItem(TONE_KEY) ?? 0);
     const isTone = Number.isInteger(tone) && tone >= 0 && tone <= DARKEST_TONE;
     return {
       recent: Array.isArray(recent) ? recent.filter(isEmoji).slice(0, MOST_RECENT) : [],
@@ -45,27 +70,22 @@ function isEmoji(value: unknown): value is string {
   return typeof value === "string" && isEmojiOnlyText(value);
 }
 
-function changePrefs(changes: Partial<EmojiPrefs>): void {
-  prefs = { ...prefs, ...changes };
-  try {
-    localStorage.setItem(RECENT_KEY, JSON.stringify(prefs.recent));
-    localStorage.setItem(TONE_KEY, String(prefs.tone));
-  } catch {
-    // They hold until the page closes.
-  }
-  listeners.tell();
+function changePrefs(engine: Engine, changes: Partial<EmojiPrefs>): void {
+  kept.set(engine, { ...emojiPrefs(engine), ...changes });
+  listeners(engine).tell();
 }
 
-export function rememberRecentEmoji(emoji: string): void {
+export function rememberRecentEmoji(engine: Engine, emoji: string): void {
   if (!isEmojiOnlyText(emoji)) return;
-  const others = prefs.recent.filter((recent) => recent !== emoji);
-  changePrefs({ recent: [emoji, ...others].slice(0, MOST_RECENT) });
+  const others = emojiPrefs(engine).recent.filter((recent) => recent !== emoji);
+  changePrefs(engine, { recent: [emoji, ...others].slice(0, MOST_RECENT) });
 }
 
-export function setEmojiTone(tone: number): void {
-  changePrefs({ tone: Math.min(DARKEST_TONE, Math.max(0, Math.round(tone))) });
+export function setEmojiTone(engine: Engine, tone: number): void {
+  changePrefs(engine, { tone });
 }
 
 export function useEmojiPrefs(): EmojiPrefs {
-  return useSyncExternalStore(listeners.subscribe, () => prefs);
+  const engine = useEngine();
+  return useSyncExternalStore(listeners(engine).subscribe, () => emojiPrefs(engine));
 }

@@ -1,9 +1,10 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { emojiData } from "../../../scripts/emoji-data.mjs";
 import { QUICK_REACTIONS } from "../../conversation/message/reactions/quick-reactions";
 import { BUILT_IN_STICKER_PACKS } from "../../media/sticker-catalogue";
+import { makeEngine } from "../../testing/engine";
 import { type EmojiGroup, emojiWithTone, readEntry } from "./emoji-catalog";
-import { readPrefs, rememberRecentEmoji, setEmojiTone } from "./emoji-prefs";
+import { EMOJI_PREFS, emojiPrefs, rememberRecentEmoji, setEmojiTone } from "./emoji-prefs";
 import { searchEmoji, searchExpressions } from "./emoji-search";
 
 function groupOf(...entries: [name: string, keywords: string][]): EmojiGroup[] {
@@ -43,19 +44,27 @@ test("the app's own reactions and stickers are emoji of the picker, in the same 
   expect(pizza && emojiWithTone(pizza, 3)).toBe("🍕");
 });
 
-test("recent emoji are kept once each, the newest first, and odd values in the storage count as none", () => {
-  const stored = () => readPrefs(localStorage);
-  for (const emoji of ["👍", "🎉", "no emoji", "👍"]) rememberRecentEmoji(emoji);
-  expect(stored().recent).toEqual(["👍", "🎉"]);
-  for (let number = 100; number < 140; number++) rememberRecentEmoji(String(number));
-  expect(stored().recent).toHaveLength(32);
-  expect(stored().recent[0]).toBe("139");
-  setEmojiTone(7);
-  expect(stored().tone).toBe(5);
-  for (const tone of ["7", "2.5", "abc"]) {
-    localStorage.setItem("vantro.emoji.tone", tone);
-    expect(stored().tone).toBe(0);
-  }
-  localStorage.setItem("vantro.emoji.recent", "not JSON");
-  expect(stored()).toEqual({ recent: [], tone: 0 });
+const openAccount = (disk?: IDBFactory) => makeEngine({ areas: [EMOJI_PREFS], disk });
+
+test("recent emoji are kept once each, the newest first, for one account and over its restart", async () => {
+  const ada = await openAccount();
+  for (const emoji of ["👍", "🎉", "no emoji", "👍"]) rememberRecentEmoji(ada, emoji);
+  expect(emojiPrefs(ada).recent).toEqual(["👍", "🎉"]);
+  for (let number = 100; number < 140; number++) rememberRecentEmoji(ada, String(number));
+  setEmojiTone(ada, 5);
+  const { recent, tone } = emojiPrefs(ada);
+  expect([recent.length, recent[0], tone]).toEqual([32, "139", 5]);
+  await vi.waitFor(async () => expect(emojiPrefs(await openAccount(ada.disk))).toEqual({ recent, tone }));
+  expect(emojiPrefs(await openAccount())).toEqual({ recent: [], tone: 0 });
+});
+
+test.each([
+  ['["👍", "no emoji", 5]', "3", { recent: ["👍"], tone: 3 }],
+  ["[]", "7", { recent: [], tone: 0 }],
+  ["not JSON", "3", { recent: [], tone: 0 }],
+])("%s and tone %s, once kept for all accounts, go to the first that opens", async (recent, tone, taken) => {
+  localStorage.setItem("vantro.emoji.recent", recent);
+  localStorage.setItem("vantro.emoji.tone", tone);
+  const prefs = [emojiPrefs(await openAccount()), emojiPrefs(await openAccount())];
+  expect(prefs).toEqual([taken, { recent: [], tone: 0 }]);
 });

@@ -1,5 +1,6 @@
 /** Chooses the skin tone in which hands and people are shown and sent. */
 import { useEffect, useRef } from "react";
+import { useEngine } from "../../application/state/engine-context";
 import { useRadioKeys } from "../../application/ui/forms/radio-keys";
 import { emojiWithTone } from "./emoji-catalog";
 import { SKIN_TONE_LABELS, setEmojiTone } from "./emoji-prefs";
@@ -27,6 +28,7 @@ export function SkinToneButton({ tone, isOpen, onToggle }: SkinToneButtonProps) 
 }
 
 export function SkinTones({ tone, onDone }: { tone: number; onDone: () => void }) {
+  const engine = useEngine();
   const row = useRef<HTMLDivElement>(null);
   const radioKeys = useRadioKeys(SKIN_TONE_LABELS, SKIN_TONE_LABELS[tone]);
   useEffect(() => {
@@ -45,7 +47,7 @@ export function SkinTones({ tone, onDone }: { tone: number; onDone: () => void }
           title={label}
           aria-checked={choice === tone}
           onClick={() => {
-            setEmojiTone(choice);
+            setEmojiTone(engine, choice);
             onDone();
           }}
           {...radioKeys(label)}

@@ -3,10 +3,10 @@ import type { ExpressionKind } from "../../../contract/communities/expression-re
 import { pictureFault } from "../../../contract/pictures/picture-rules";
 import { measurePicture } from "../../../contract/pictures/picture-size";
 import { ReadableError } from "../../application/readable-error";
+import { drawScaled } from "../../media/pictures/draw-scaled";
+import { sniffImageType } from "../../media/pictures/image-type";
 import { withPicture } from "../../media/pictures/with-picture";
 import { fitWithin } from "../../media/transfers/preview-thumbnail";
-import { drawScaled } from "../draw-scaled";
-import { sniffImageType } from "../image-type";
 
 const EXPRESSION_MAX_BYTES = 262_144;
 const EXPRESSION_EDGE: Readonly<Record<ExpressionKind, number>> = { emoji: 128, sticker: 320 };

@@ -1,8 +1,8 @@
 /** The functions that prepare pictures and clips, alone on a page: only a real browser decodes and draws them. */
 import type { ExpressionKind } from "../../../contract/communities/expression-records";
 import { avatarLoop } from "../../media/pictures/avatar-loop";
+import { type PhotoQuality, preparePhoto } from "../../media/pictures/prepare-photo";
 import { prepareExpressionImage } from "../library/prepare-expression-image";
-import { type PhotoQuality, preparePhoto } from "../prepare-photo";
 
 async function draw(width: number, height: number, type: string): Promise<File> {
   const canvas = new OffscreenCanvas(width, height);

@@ -1,7 +1,28 @@
-import type { WholeCatalog } from "./keys";
+import type { Sentences, WholeCatalog } from "./keys";
 
 /** বাংলা */
 export const texts: WholeCatalog = {
+  afresh_before_reset:
+    "রিসেটের পর, যে অ্যাকাউন্ট এই কম্পিউটারে সংরক্ষিত নেই, তার মেসেজ কেবল রিকভারি কী বা সেট আপ করা ফোন দিয়েই খোলা যায়। দুটির কোনোটিই না থাকলে অ্যাকাউন্ট থাকবে, কিন্তু পুরোনো ব্যক্তিগত মেসেজ বন্ধ থাকবে। আগে মনে থাকা পাসওয়ার্ডগুলো চেষ্টা করুন।",
+  afresh_neither: "আমার কাছে কোনোটিই নেই",
+  afresh_title: "নতুন করে শুরু করুন",
+  afresh_stays: "আপনার নাম, বন্ধু, কমিউনিটি ও বট থেকে যাবে।",
+  afresh_closed: "চিরতরে বন্ধ: আপনার রিমাইন্ডার, এবং সরাসরি মেসেজ, গ্রুপ ও ব্যক্তিগত চ্যানেলে এখন পর্যন্ত যা বলা হয়েছে।",
+  afresh_others:
+    "এই অ্যাকাউন্টের অন্য সব ফোন ও কম্পিউটার সাইন আউট হয়ে যাবে। যাদের সঙ্গে কথা বলেন তারা দেখবে যে আপনার নিরাপত্তা কী বদলে গেছে।",
+  afresh_key_first: "রিকভারি কী খুঁজে পাওয়ার সম্ভাবনা থাকলে আগে খুঁজুন: সেটি থাকলে কিছুই হারাবে না।",
+  afresh_send: "আমাকে একটি কোড ইমেইল করুন",
+  afresh_busy: "যাচাই করা হচ্ছে…",
+  afresh_asked:
+    "আগে আপনার অন্য ডিভাইসগুলোকে জিজ্ঞেস করা হচ্ছে; {time} পর্যন্ত সেগুলো থেকে না বলা যাবে: {devices}। কোনোটি হাতের কাছে আছে? সেখানে Vantro খুলে “এটা আমিই” বেছে নিন, তারপর এখানে নতুন কোড চান। না হলে ওই সময়ের পরে ফিরে আসুন।",
+  afresh_refused:
+    "{device} থেকে না বলা হয়েছে। আপনি না বলে থাকলে, ডিভাইসটি অন্য কারও কাছে আছে। {time} থেকে আবার চাইতে পারবেন।",
+  afresh_question:
+    "আপনার ইমেইল পড়তে পারে এমন কেউ অন্য কম্পিউটারে এই অ্যাকাউন্ট নতুন করে শুরু করতে চায়। তাতে এই কম্পিউটার চিরতরে সাইন আউট হবে এবং এর মেসেজ বন্ধ হয়ে যাবে। {time} পর্যন্ত না বলতে পারবেন।",
+  afresh_refuse: "না বলুন",
+  afresh_is_me: "এটা আমিই",
+  afresh_was_refused: "না বলা হয়েছে। যে চেয়েছিল সে আপনার ইমেইল পড়তে পারে: ইমেইল ও Vantro দুটিরই পাসওয়ার্ড বদলান।",
+
   ap_theme: "থিম",
   ap_theme_sub: "ডিভাইসের থিম অনুযায়ী রাখুন, অথবা হালকা, গাঢ় বা কালো বেছে নিন।",
   ap_colour: "রঙ",
@@ -109,6 +130,7 @@ export const texts: WholeCatalog = {
   common_password_min: "অন্তত {n}টি অক্ষর।",
   common_use_other_account: "অন্য অ্যাকাউন্ট ব্যবহার করুন",
   common_cancel: "বাতিল করুন",
+  common_close: "বন্ধ করুন",
 
   composer_message: "মেসেজ লিখুন: {name}",
   composer_thread: "থ্রেডে উত্তর দিন…",
@@ -132,7 +154,7 @@ export const texts: WholeCatalog = {
   conv_close_search: "খোঁজা বন্ধ করুন",
   conv_paused: "{name} নোটিফিকেশন থামিয়ে রেখেছেন",
   conv_someone: "কেউ একজন",
-  conv_key_changed: "{name}-এর নিরাপত্তা কী বদলে গেছে। আপনি যাচাই না করা পর্যন্ত তাঁর সঙ্গে মেসেজ আদান-প্রদান বন্ধ থাকবে।",
+  conv_key_changed: "{name}-এর নিরাপত্তা কী বদলে গেছে। এগোনোর আগে নিশ্চিত হোন যে তিনি সত্যিই তিনিই।",
   conv_review: "যাচাই করুন",
   conv_voice_call: "একটি ভয়েস কল চলছে।",
   conv_video_call: "একটি ভিডিও কল চলছে।",
@@ -209,6 +231,7 @@ export const texts: WholeCatalog = {
   fwd_done_n: "{n}টি কথোপকথনে ফরোয়ার্ড করা হয়েছে।",
   fwd_done_some: "{n}টি কথোপকথনে ফরোয়ার্ড করা হয়েছে; {missed}টিতে পৌঁছানো যায়নি।",
   fwd_failed: "ফরোয়ার্ড করা যায়নি।",
+  fwd_stopped: "থামানো হয়েছে। এর আগেই {all}টির মধ্যে {n}টি কথোপকথনে ফরোয়ার্ড হয়ে গেছে।",
 
   help_sub: "কী হয়েছে তা বেছে নিন। ফিরে এলে আপনার লেখা তথ্য এখানেই পাবেন।",
   help_forgot: "আমি পাসওয়ার্ড ভুলে গেছি",
@@ -256,6 +279,16 @@ export const texts: WholeCatalog = {
   lang_system: "সিস্টেমের ভাষা",
   lang_note: "এই কম্পিউটারে Vantro-র ভাষা বদলায়। অনুবাদ চলছে, তাই কিছু স্ক্রিন এখনও ইংরেজিতে আছে।",
   lang_search: "ভাষা খুঁজুন",
+
+  leave_stops_title: "এটি থামাবেন?",
+  leave_stops_text: "এটি এখনও শেষ হয়নি। থামালে আর কিছু পাঠানো হবে না।",
+  leave_stops_stay: "চালিয়ে যান",
+  leave_stops: "থামান",
+  leave_goes_on_title: "কাজটি এখনও চলছে",
+  leave_goes_on_text: "এটি বন্ধ করলেও কাজ চলবে। ব্যর্থ হলে আপনাকে জানানো হবে, তবে এখানে যা লিখেছেন তা থাকবে না।",
+  leave_goes_on_stay: "এখানে থাকুন",
+  leave_goes_on: "তবুও বন্ধ করুন",
+  leave_goes_on_told: "কাজটি এখনও চলছে। এটি চলতে থাকবে, ব্যর্থ হলে আপনাকে জানানো হবে।",
 
   list_place: "{count}টির মধ্যে {n} নম্বর",
 
@@ -328,6 +361,16 @@ export const texts: WholeCatalog = {
     "সরাসরি মেসেজে ও সর্বোচ্চ ২০ জনের গ্রুপে অন্যরা দেখতে পান আপনি কখন তাঁদের মেসেজ পড়েছেন। এখানে পড়লে আপনার ফোনের অপঠিত চিহ্নও সরে যায়।",
   nt_typing: "টাইপ করার সংকেত",
   nt_typing_sub: "আপনি টাইপ করলে অন্যরা দেখতে পান।",
+
+  onboarding_bar: "চ্যাট শুরু করতে এই কমিউনিটির শুরুর ধাপগুলো শেষ করুন। তার আগেও সবকিছু পড়তে পারবেন।",
+  onboarding_finish: "শুরুর ধাপগুলো শেষ করুন",
+  onboarding_title: "কয়েকটি প্রশ্ন",
+  onboarding_one: "একটি বেছে নিন",
+  onboarding_any: "এক বা একাধিক বেছে নিন",
+  onboarding_note:
+    "আপনার উত্তরের জন্য আপনি রোল পেতে পারেন এবং চ্যানেল খুলে যেতে পারে। পরে কমিউনিটি সেটিংসে উত্তর বদলাতে পারবেন।",
+  onboarding_later: "পরে",
+  onboarding_done: "হয়ে গেছে",
 
   people_members: "সদস্য",
   people_online: "অনলাইন",
@@ -405,6 +448,9 @@ export const texts: WholeCatalog = {
   row_typing: "টাইপ করছেন…",
   row_no_messages: "এখনও কোনো মেসেজ নেই",
   row_draft: "খসড়া",
+  row_not_sent: "পাঠানো হয়নি",
+  row_not_sent_told: "আপনার মেসেজ পাঠানো যায়নি। কথোপকথন: {name}।",
+  row_not_sent_show: "দেখুন",
 
   rules_title: "নিয়ম",
   rules_channel_label: "নিয়মের চ্যানেল",
@@ -583,7 +629,8 @@ export const texts: WholeCatalog = {
   update_reload: "আবার লোড করুন",
 
   verify_title: "আপনার ইমেইল দেখুন",
-  verify_sent: "আমরা {email}-এ ৬ সংখ্যার একটি কোড পাঠিয়েছি। কোডটি ১৫ মিনিট কাজ করবে।",
+  verify_sent:
+    "{email}-এ আমাদের ইমেইল দেখুন। তাতে ৬ সংখ্যার কোড থাকলে এখানে লিখুন; কোডটি ১৫ মিনিট কাজ করবে। কোনো কোড না এলে হয়তো আপনার আগে থেকেই অ্যাকাউন্ট আছে। তাহলে এর বদলে সাইন ইন করুন।",
   verify_resent: "{email} যাচাই করা বাকি থাকলে সেখানে নতুন একটি কোড পাঠানো হচ্ছে।",
   verify_enter: "ইমেইলে পাওয়া ৬ সংখ্যার কোডটি লিখুন।",
   verify_button: "নিশ্চিত করুন",
@@ -599,4 +646,66 @@ export const texts: WholeCatalog = {
   state_failed: "এই অংশটি দেখানো যায়নি।",
   state_offline: "আপনি অফলাইনে আছেন",
   state_offline_hint: "আবার অনলাইনে এলে এটি লোড হবে।",
+};
+
+export const sentences: Sentences = {
+  "Enter your email address.": "আপনার ইমেইল ঠিকানা লিখুন।",
+  "Enter an email address like you@example.com.": "you@example.com-এর মতো একটি ইমেইল ঠিকানা লিখুন।",
+  "Enter your name.": "আপনার নাম লিখুন।",
+  "There is an invisible mark in that name that turns the text around. Type the name anew.":
+    "এই নামে একটি অদৃশ্য চিহ্ন আছে, যা লেখার দিক উল্টে দেয়। নামটি নতুন করে লিখুন।",
+  "Choose a name that people can see.": "এমন একটি নাম বেছে নিন যা দেখা যায়।",
+  "Use at least {n} characters.": "অন্তত {n}টি অক্ষর ব্যবহার করুন।",
+  "Use at most {n} characters.": "সর্বোচ্চ {n}টি অক্ষর ব্যবহার করুন।",
+  "Up to {n} characters.": "সর্বোচ্চ {n}টি অক্ষর।",
+  "Your password can't be your email address.": "আপনার ইমেইল ঠিকানা পাসওয়ার্ড হতে পারে না।",
+  "That email and password don't match.": "এই ইমেইল ও পাসওয়ার্ড মিলছে না।",
+  "That code is wrong or has expired. Check it, or ask for a new one.":
+    "কোডটি ভুল, বা এর মেয়াদ শেষ। দেখে নিন, অথবা নতুন কোড চান।",
+  "Enter the 6-digit code from your authenticator app, or a backup code.":
+    "আপনার অথেনটিকেটর অ্যাপের ৬ সংখ্যার কোড বা একটি ব্যাকআপ কোড লিখুন।",
+  "That code is wrong or was used already. Try the next one.":
+    "কোডটি ভুল, বা আগেই ব্যবহার হয়েছে। পরের কোডটি দিয়ে চেষ্টা করুন।",
+  "You need an invitation to join.": "যোগ দিতে আপনার একটি আমন্ত্রণ লাগবে।",
+  "That invitation code doesn't work.": "এই আমন্ত্রণ কোডটি কাজ করে না।",
+  "The password has just changed. Sign in again.": "পাসওয়ার্ড এইমাত্র বদলানো হয়েছে। আবার সাইন ইন করুন।",
+  "This account is disabled.": "এই অ্যাকাউন্টটি বন্ধ করা হয়েছে।",
+  "This account was deleted.": "এই অ্যাকাউন্টটি মুছে ফেলা হয়েছে।",
+  "This sign-in was ended before this computer was set up: it was signed out from another device (for example removed from the session list on your phone), or it expired. Sign in again to continue.":
+    "এই কম্পিউটার সেট আপ হওয়ার আগেই সাইন ইনটি শেষ হয়ে গেছে: হয় অন্য কোনো ডিভাইস থেকে সাইন আউট করা হয়েছে (যেমন ফোনের সেশনের তালিকা থেকে সরিয়ে), নয়তো এর মেয়াদ শেষ হয়েছে। চালিয়ে যেতে আবার সাইন ইন করুন।",
+  "No Vantro account uses that passkey.": "কোনো Vantro অ্যাকাউন্টে এই পাসকী নেই।",
+  "This computer won't use passkeys for Vantro.": "এই কম্পিউটার Vantro-র জন্য পাসকী ব্যবহার করতে দিচ্ছে না।",
+  "Allow sign-in pop-ups and try again.": "সাইন ইনের পপ-আপ উইন্ডো খুলতে দিন, তারপর আবার চেষ্টা করুন।",
+  "This sign-in has expired. Please try again.": "এই সাইন ইনের মেয়াদ শেষ। আবার চেষ্টা করুন।",
+  "Can't reach the Vantro server. Check your connection and try again.":
+    "Vantro সার্ভারে পৌঁছানো যাচ্ছে না। ইন্টারনেট সংযোগ দেখে আবার চেষ্টা করুন।",
+  "The server had a problem. Try again in a moment.": "সার্ভারে সমস্যা হয়েছে। একটু পরে আবার চেষ্টা করুন।",
+  "This Vantro server doesn't have email accounts yet. It needs an update.":
+    "এই Vantro সার্ভারে এখনও ইমেইল অ্যাকাউন্ট নেই। এটি আপডেট করতে হবে।",
+  "Many people are signing in. Try again in a moment.": "এখন অনেকে সাইন ইন করছেন। একটু পরে আবার চেষ্টা করুন।",
+  "Something went wrong. Try again.": "কোনো সমস্যা হয়েছে। আবার চেষ্টা করুন।",
+  "Too many attempts. Try again in {wait}.": "অনেকবার চেষ্টা করা হয়েছে। {wait} পরে আবার চেষ্টা করুন।",
+  "a moment": "একটু",
+  "a minute": "এক মিনিট",
+  "{n} second": "{n} সেকেন্ড",
+  "{n} seconds": "{n} সেকেন্ড",
+  "{n} minutes": "{n} মিনিট",
+  "OS secure storage is unavailable. Enable your system credential store and try again.":
+    "সিস্টেমের নিরাপদ স্টোরেজ পাওয়া যাচ্ছে না। সিস্টেমের ক্রেডেনশিয়াল স্টোর চালু করে আবার চেষ্টা করুন।",
+  "There's no room left on this computer, so Vantro can't keep anything here. Free some space, then try again.":
+    "এই কম্পিউটারে আর জায়গা নেই, তাই Vantro এখানে কিছু রাখতে পারছে না। কিছু জায়গা খালি করে আবার চেষ্টা করুন।",
+  'Answer "{title}"': "“{title}” প্রশ্নের উত্তর দিন",
+  "Couldn't save your answers.": "আপনার উত্তর সেভ করা যায়নি।",
+  "Agree to this community's rules first, then finish.": "আগে এই কমিউনিটির নিয়মে সম্মতি দিন, তারপর শেষ করুন।",
+  "Couldn't finish onboarding.": "শুরুর ধাপগুলো শেষ করা যায়নি।",
+  "This computer can't translate by itself.": "এই কম্পিউটার নিজে অনুবাদ করতে পারে না।",
+  "This message is already in that language.": "মেসেজটি আগে থেকেই ওই ভাষায় আছে।",
+  "This computer can't identify the message's language.": "এই কম্পিউটার মেসেজটির ভাষা চিনতে পারে না।",
+  "Couldn't tell which language this message is in.": "মেসেজটি কোন ভাষায় লেখা তা বোঝা যায়নি।",
+  "Translating from this language isn't available on this computer.": "এই কম্পিউটারে এই ভাষা থেকে অনুবাদ করা যায় না।",
+  "The translation came back empty.": "অনুবাদে কিছুই আসেনি।",
+  "Translation isn't available on this computer right now: its language model couldn't be loaded.":
+    "এই কম্পিউটারে এখন অনুবাদ করা যাচ্ছে না: এর ভাষার মডেল লোড হয়নি।",
+  "Can't reach the server. Check your connection.": "সার্ভারে পৌঁছানো যাচ্ছে না। ইন্টারনেট সংযোগ দেখুন।",
+  "That didn't work. Try again.": "কাজটি হয়নি। আবার চেষ্টা করুন।",
 };

@@ -3,6 +3,29 @@
  * language has no text of its own. A name in braces is a placeholder that the caller fills.
  */
 export const TEXT_CATALOG = {
+  afresh_before_reset:
+    "After the reset, an account that isn't saved on this computer opens its messages only with the recovery key, or with a phone that is set up. Without either, you keep the account, but older private messages stay closed. Try the passwords that you remember first.",
+  afresh_neither: "I have neither",
+  afresh_title: "Begin afresh",
+  afresh_stays: "You keep your name, your friends, your communities and your bots.",
+  afresh_closed:
+    "Closed for good: your reminders, and all that was said until now in direct messages, groups and private channels.",
+  afresh_others:
+    "Every other phone and computer of this account is signed out. People you talk with see that your security key changed.",
+  afresh_key_first: "If your recovery key may turn up, look for it first: with it, nothing is lost.",
+  afresh_send: "Email me a code",
+  afresh_busy: "Checking…",
+  afresh_asked:
+    "Your other devices are asked first, and can refuse until {time}: {devices}. Is one at hand? Open Vantro there and choose “It's me”, then ask for a new code here. Otherwise come back after that time.",
+  afresh_refused:
+    "{device} refused. If that wasn't you, somebody else has that device. You can ask again from {time}.",
+  afresh_question:
+    "Somebody who reads your email wants to begin afresh with this account on another computer. That signs this one out for good and closes its messages. You have until {time} to refuse.",
+  afresh_refuse: "Refuse",
+  afresh_is_me: "It's me",
+  afresh_was_refused:
+    "Refused. Whoever asked can read your email: change its password, and the one of Vantro.",
+
   ap_theme: "Theme",
   ap_theme_sub: "Follow your device, or pick light, dark or black.",
   ap_colour: "Colour",
@@ -112,6 +135,7 @@ export const TEXT_CATALOG = {
   common_password_min: "At least {n} characters.",
   common_use_other_account: "Use a different account",
   common_cancel: "Cancel",
+  common_close: "Close",
 
   composer_message: "Message {name}",
   composer_thread: "Reply in thread…",
@@ -135,8 +159,7 @@ export const TEXT_CATALOG = {
   conv_close_search: "Close search",
   conv_paused: "{name} has paused notifications",
   conv_someone: "Someone",
-  conv_key_changed:
-    "{name}'s security key changed. Messages to and from them are paused until you review it.",
+  conv_key_changed: "{name}'s security key changed. Check that it's really them before you go on.",
   conv_review: "Review",
   conv_voice_call: "A voice call is in progress.",
   conv_video_call: "A video call is in progress.",
@@ -212,6 +235,7 @@ export const TEXT_CATALOG = {
   fwd_done_n: "Forwarded to {n} conversations.",
   fwd_done_some: "Forwarded to {n} conversations; {missed} couldn't be reached.",
   fwd_failed: "Couldn't forward.",
+  fwd_stopped: "Stopped. It had already been forwarded to {n} of {all} conversations.",
 
   help_sub: "Choose what happened. What you typed stays here if you come back.",
   help_forgot: "I forgot my password",
@@ -260,6 +284,17 @@ export const TEXT_CATALOG = {
   lang_note:
     "Changes Vantro's language on this computer. Some screens are still in English while translation continues.",
   lang_search: "Search languages",
+
+  leave_stops_title: "Stop this?",
+  leave_stops_text: "It isn't finished. If you stop it, nothing more is sent.",
+  leave_stops_stay: "Go on",
+  leave_stops: "Stop",
+  leave_goes_on_title: "This is still being done",
+  leave_goes_on_text:
+    "It goes on if you close this. You'll hear if it fails, but what you wrote here won't be kept.",
+  leave_goes_on_stay: "Stay here",
+  leave_goes_on: "Close anyway",
+  leave_goes_on_told: "That's still being done. It goes on, and you'll hear if it fails.",
 
   list_place: "{n} of {count}",
 
@@ -332,6 +367,16 @@ export const TEXT_CATALOG = {
     "In direct messages and groups of up to 20, people see when you've read their messages. Reading here also clears unread on your phone.",
   nt_typing: "Typing indicator",
   nt_typing_sub: "People see when you're typing.",
+
+  onboarding_bar: "Finish this community's onboarding to start chatting. You can read everything meanwhile.",
+  onboarding_finish: "Finish onboarding",
+  onboarding_title: "A few questions",
+  onboarding_one: "Choose one",
+  onboarding_any: "Choose any",
+  onboarding_note:
+    "Your answers may give you roles and open channels. You can change them later in Community settings.",
+  onboarding_later: "Later",
+  onboarding_done: "Done",
 
   people_members: "Members",
   people_online: "Online",
@@ -412,6 +457,9 @@ export const TEXT_CATALOG = {
   row_typing: "typing…",
   row_no_messages: "No messages yet",
   row_draft: "Draft",
+  row_not_sent: "Not sent",
+  row_not_sent_told: "Your message to {name} wasn't sent.",
+  row_not_sent_show: "Show",
 
   rules_title: "Rules",
   rules_channel_label: "Rules channel",
@@ -594,7 +642,8 @@ export const TEXT_CATALOG = {
   update_reload: "Reload",
 
   verify_title: "Check your email",
-  verify_sent: "We sent a 6-digit code to {email}. It's valid for 15 minutes.",
+  verify_sent:
+    "Look for our email to {email}. If it has a 6-digit code, enter it here: it's valid for 15 minutes. If no code comes, you may have an account already: sign in instead.",
   verify_resent: "If {email} is waiting for a code, a new one is on its way.",
   verify_enter: "Enter the 6-digit code from the email.",
   verify_button: "Confirm",

@@ -1,7 +1,26 @@
-import type { WholeCatalog } from "./keys";
+import type { Sentences, WholeCatalog } from "./keys";
 
 /** 简体中文 */
 export const texts: WholeCatalog = {
+  afresh_before_reset:
+    "重置后，如果账号没有保存在这台电脑上，就只能用恢复密钥或已设置好的手机打开消息。两者都没有时，账号会保留，但以前的私密消息将无法打开。请先试试你还记得的密码。",
+  afresh_neither: "两者都没有",
+  afresh_title: "重新开始",
+  afresh_stays: "你的名字、好友、社区和机器人都会保留。",
+  afresh_closed: "将永久无法打开：你的提醒，以及到目前为止私信、群组和私密频道中的所有内容。",
+  afresh_others: "此账号的其他手机和电脑都会退出登录。与你聊天的人会看到你的安全密钥已更改。",
+  afresh_key_first: "如果恢复密钥还有可能找到，请先找一找：有了它，什么都不会丢失。",
+  afresh_send: "通过电子邮件发送验证码",
+  afresh_busy: "正在检查…",
+  afresh_asked:
+    "会先询问你的其他设备，它们可以在 {time} 之前拒绝：{devices}。手边有其中一台吗？在那里打开 Vantro 并选择“是我”，然后在这里获取新验证码。否则请在该时间之后再来。",
+  afresh_refused: "{device} 已拒绝。如果不是你本人操作，说明那台设备在别人手里。你可以从 {time} 起再次申请。",
+  afresh_question:
+    "有人能看到你的电子邮件，并想在另一台电脑上让此账号重新开始。这会让这台电脑永久退出登录，其中的消息也将无法打开。你可以在 {time} 之前拒绝。",
+  afresh_refuse: "拒绝",
+  afresh_is_me: "是我",
+  afresh_was_refused: "已拒绝。对方能看到你的电子邮件：请更改邮箱和 Vantro 的密码。",
+
   ap_theme: "主题",
   ap_theme_sub: "跟随设备，或选择浅色、深色或纯黑。",
   ap_colour: "颜色",
@@ -109,6 +128,7 @@ export const texts: WholeCatalog = {
   common_password_min: "至少 {n} 个字符。",
   common_use_other_account: "使用其他账号",
   common_cancel: "取消",
+  common_close: "关闭",
 
   composer_message: "给 {name} 发消息",
   composer_thread: "在话题中回复…",
@@ -132,7 +152,7 @@ export const texts: WholeCatalog = {
   conv_close_search: "关闭搜索",
   conv_paused: "{name} 已暂停通知",
   conv_someone: "某人",
-  conv_key_changed: "{name} 的安全密钥已更改。在你核对之前，你们之间的消息会暂停收发。",
+  conv_key_changed: "{name} 的安全密钥已更改。继续之前，请确认真的是对方本人。",
   conv_review: "核对",
   conv_voice_call: "语音通话进行中。",
   conv_video_call: "视频通话进行中。",
@@ -207,6 +227,7 @@ export const texts: WholeCatalog = {
   fwd_done_n: "已转发到 {n} 个会话。",
   fwd_done_some: "已转发到 {n} 个会话，另有 {missed} 个未能送达。",
   fwd_failed: "无法转发。",
+  fwd_stopped: "已停止。此前已转发到 {all} 个会话中的 {n} 个。",
 
   help_sub: "选择你遇到的情况。返回后，你已输入的内容仍会保留。",
   help_forgot: "我忘记了密码",
@@ -254,6 +275,16 @@ export const texts: WholeCatalog = {
   lang_system: "系统语言",
   lang_note: "更改 Vantro 在此电脑上的语言。翻译仍在进行，部分页面暂时显示英文。",
   lang_search: "搜索语言",
+
+  leave_stops_title: "要停止吗？",
+  leave_stops_text: "尚未完成。停止后不会再发送任何内容。",
+  leave_stops_stay: "继续",
+  leave_stops: "停止",
+  leave_goes_on_title: "仍在处理中",
+  leave_goes_on_text: "关闭后仍会继续。如果失败会通知你，但你在这里填写的内容不会保留。",
+  leave_goes_on_stay: "留在这里",
+  leave_goes_on: "仍要关闭",
+  leave_goes_on_told: "仍在处理中。它会继续进行，如果失败会通知你。",
 
   list_place: "第 {n} 项，共 {count} 项",
 
@@ -326,6 +357,15 @@ export const texts: WholeCatalog = {
     "在私信和不超过 20 人的群组中，对方能看到你已读了消息。在这里阅读也会清除手机上的未读标记。",
   nt_typing: "输入状态",
   nt_typing_sub: "对方能看到你正在输入。",
+
+  onboarding_bar: "完成此社区的入门步骤后，就能开始聊天。在此之前，你可以阅读所有内容。",
+  onboarding_finish: "完成入门步骤",
+  onboarding_title: "几个问题",
+  onboarding_one: "选择一项",
+  onboarding_any: "可选择多项",
+  onboarding_note: "你的回答可能会为你带来角色并开放频道。以后可以在社区设置中更改。",
+  onboarding_later: "以后再说",
+  onboarding_done: "完成",
 
   people_members: "成员",
   people_online: "在线",
@@ -402,6 +442,9 @@ export const texts: WholeCatalog = {
   row_typing: "正在输入…",
   row_no_messages: "还没有消息",
   row_draft: "草稿",
+  row_not_sent: "未发送",
+  row_not_sent_told: "你发给“{name}”的消息未能发送。",
+  row_not_sent_show: "查看",
 
   rules_title: "规则",
   rules_channel_label: "规则频道",
@@ -575,7 +618,8 @@ export const texts: WholeCatalog = {
   update_reload: "重新加载",
 
   verify_title: "查看你的邮箱",
-  verify_sent: "我们已向 {email} 发送 6 位验证码，15 分钟内有效。",
+  verify_sent:
+    "请查看我们发到 {email} 的邮件。如果其中有 6 位验证码，请在此输入，15 分钟内有效。如果没有收到验证码，你可能已有账号，请直接登录。",
   verify_resent: "如果 {email} 尚待验证，新的验证码很快就会送达。",
   verify_enter: "请输入邮件中的 6 位验证码。",
   verify_button: "确认",
@@ -591,4 +635,65 @@ export const texts: WholeCatalog = {
   state_failed: "无法显示此部分。",
   state_offline: "你已离线",
   state_offline_hint: "恢复连接后会自动加载。",
+};
+
+export const sentences: Sentences = {
+  "Enter your email address.": "请输入你的电子邮箱。",
+  "Enter an email address like you@example.com.": "请输入类似 you@example.com 的邮箱地址。",
+  "Enter your name.": "请输入你的名字。",
+  "There is an invisible mark in that name that turns the text around. Type the name anew.":
+    "这个名字里有一个看不见的符号，会颠倒文字方向。请重新输入名字。",
+  "Choose a name that people can see.": "请使用别人看得见的名字。",
+  "Use at least {n} characters.": "请至少使用 {n} 个字符。",
+  "Use at most {n} characters.": "最多只能使用 {n} 个字符。",
+  "Up to {n} characters.": "最多 {n} 个字符。",
+  "Your password can't be your email address.": "密码不能与你的邮箱地址相同。",
+  "That email and password don't match.": "邮箱和密码不匹配。",
+  "That code is wrong or has expired. Check it, or ask for a new one.":
+    "验证码有误或已过期。请检查，或重新获取验证码。",
+  "Enter the 6-digit code from your authenticator app, or a backup code.":
+    "请输入身份验证器应用中的 6 位验证码，或备用码。",
+  "That code is wrong or was used already. Try the next one.": "验证码有误或已使用过。请尝试下一个。",
+  "You need an invitation to join.": "需要受邀才能加入。",
+  "That invitation code doesn't work.": "该邀请码无效。",
+  "The password has just changed. Sign in again.": "密码刚刚更改过。请重新登录。",
+  "This account is disabled.": "此账号已停用。",
+  "This account was deleted.": "此账号已被删除。",
+  "This sign-in was ended before this computer was set up: it was signed out from another device (for example removed from the session list on your phone), or it expired. Sign in again to continue.":
+    "在设置好此电脑之前，本次登录就已结束：可能是在其他设备上被退出（例如从手机的登录列表中移除），也可能是已过期。请重新登录以继续。",
+  "No Vantro account uses that passkey.": "没有 Vantro 账号使用该通行密钥。",
+  "This computer won't use passkeys for Vantro.": "此电脑无法为 Vantro 使用通行密钥。",
+  "Allow sign-in pop-ups and try again.": "请允许弹出登录窗口，然后重试。",
+  "This sign-in has expired. Please try again.": "本次登录已过期。请重试。",
+  "Can't reach the Vantro server. Check your connection and try again.":
+    "无法连接 Vantro 服务器。请检查网络连接后重试。",
+  "The server had a problem. Try again in a moment.": "服务器出现问题。请稍后重试。",
+  "This Vantro server doesn't have email accounts yet. It needs an update.":
+    "此 Vantro 服务器尚不支持邮箱账号，需要更新。",
+  "Many people are signing in. Try again in a moment.": "当前登录的人很多。请稍后重试。",
+  "Something went wrong. Try again.": "出了点问题。请重试。",
+  "Too many attempts. Try again in {wait}.": "尝试次数过多。请等{wait}再试。",
+  "a moment": "片刻",
+  "a minute": " 1 分钟",
+  "{n} second": " {n} 秒",
+  "{n} seconds": " {n} 秒",
+  "{n} minutes": " {n} 分钟",
+  "OS secure storage is unavailable. Enable your system credential store and try again.":
+    "系统的安全存储不可用。请启用系统的凭据存储，然后重试。",
+  "There's no room left on this computer, so Vantro can't keep anything here. Free some space, then try again.":
+    "此电脑已没有剩余空间，Vantro 无法在这里保存任何内容。请腾出一些空间，然后重试。",
+  'Answer "{title}"': "请回答“{title}”",
+  "Couldn't save your answers.": "无法保存你的回答。",
+  "Agree to this community's rules first, then finish.": "请先同意此社区的规则，然后再完成。",
+  "Couldn't finish onboarding.": "无法完成入门步骤。",
+  "This computer can't translate by itself.": "此电脑本身无法翻译。",
+  "This message is already in that language.": "此消息已经是该语言。",
+  "This computer can't identify the message's language.": "此电脑无法识别这条消息的语言。",
+  "Couldn't tell which language this message is in.": "无法判断这条消息使用的语言。",
+  "Translating from this language isn't available on this computer.": "此电脑不支持翻译该语言。",
+  "The translation came back empty.": "翻译结果为空。",
+  "Translation isn't available on this computer right now: its language model couldn't be loaded.":
+    "此电脑目前无法翻译：未能加载语言模型。",
+  "Can't reach the server. Check your connection.": "无法连接服务器。请检查网络连接。",
+  "That didn't work. Try again.": "操作未成功。请重试。",
 };

@@ -150,6 +150,7 @@ export function PendingRequests({ list, place }: FriendListProps) {
             <button
               type="button"
               className="icon-button friends-round"
+              data-removes
               aria-label={`Cancel the request to ${user.displayName}`}
               title="Cancel"
               disabled={place.busy}

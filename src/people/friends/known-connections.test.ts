@@ -23,7 +23,6 @@ test.each([
   { text: undefined, open: "with-ada", pausedUntil: 0 },
   { text: undefined, open: null, pausedUntil: Number.MAX_SAFE_INTEGER },
 ])("in $open, with notifications paused until $pausedUntil, a request is told of as $text", async (given) => {
-  localStorage.clear();
   const list = { connected: [], incoming: [ask("ada", 10)], outgoing: [] };
   const talks = ["ada", "ben"].map((id) => makeConversation(`with-${id}`, { members: [makeUser(id)] }));
   const engine = await makeEngine({
@@ -39,4 +38,24 @@ test.each([
   await engine.receive({ t: "connections.updated" });
   await vi.waitFor(() => expect(engine.state.get().users.ada).toBeDefined());
   expect(engine.state.get().notices[0]?.text).toBe(given.text);
+});
+
+test("each account is told of its own requests, and at its next start not again", async () => {
+  const noticesOf = async (incoming: ReturnType<typeof ask>[], disk?: IDBFactory) => {
+    const engine = await makeEngine({
+      areas: [CONNECTIONS],
+      disk,
+      state: { server: { features: ["connections"] } as never },
+      answers: { "GET /v1/connections": { connected: [], incoming, outgoing: [] } },
+    });
+    await engine.receive({ t: "connections.updated" });
+    await vi.waitFor(() => expect(engine.state.get().users.ada).toBeDefined());
+    return { disk: engine.disk, notices: engine.state.get().notices.length };
+  };
+  const { disk, notices } = await noticesOf([ask("ada", 20)]);
+  expect(notices).toBe(1);
+  expect(await noticesOf([ask("ada", 10)])).toMatchObject({ notices: 1 });
+  await vi.waitFor(async () => {
+    expect(await noticesOf([ask("ada", 20)], disk)).toMatchObject({ notices: 0 });
+  });
 });

@@ -1,6 +1,8 @@
 /** Who the user is connected with, kept up to date for badges and banners, and new requests told once. */
+import * as v from "valibot";
 import { updateSince } from "../../application/engine/connection/presences";
 import type { Engine, EngineArea } from "../../application/engine/engine";
+import { ownValue } from "../../application/engine/own-value";
 import { readingPlace } from "../../application/engine/reading/reading-place";
 import { otherDmMember } from "../../application/lists/conversation-names";
 import { areNoticesPaused, showRequestNotice } from "../../application/notifications/notices";
@@ -11,7 +13,8 @@ import { addPeople } from "../../application/state/state-changes";
 import { useServed } from "../../application/state/use-served";
 import { type ConnectionList, type ConnectionRequest, fetchConnections } from "../connections";
 
-const TOLD_KEY = "vantro.connectionRequests.toldUntil";
+/** When the newest request came that its account was told of. */
+const toldUntil = ownValue("toldRequests", v.number(), 0);
 
 /** There is only one list. */
 const ALL = "";
@@ -23,7 +26,7 @@ async function loadConnections(engine: Engine): Promise<ConnectionList> {
   if (engine.live.aborted) return list;
   const { incoming, outgoing, connected } = list;
   const known = connections(engine).get(ALL).value;
-  const fresh = newIncomingRequests(known?.incoming ?? null, incoming, toldUntil());
+  const fresh = newIncomingRequests(known?.incoming ?? null, incoming, toldUntil.get(engine));
   const people = [...connected, ...[...incoming, ...outgoing].map(({ user }) => user)];
   updateSince(engine, began, (state) => addPeople(state, people));
   if (fresh.length > 0) announce(engine, fresh, incoming);
@@ -59,24 +62,12 @@ export function newIncomingRequests(
   return incoming.filter(({ user }) => !known.has(user.id));
 }
 
-function toldUntil(): number {
-  try {
-    return Number(localStorage.getItem(TOLD_KEY)) || 0;
-  } catch {
-    return 0;
-  }
-}
-
 function announce(
   engine: Engine,
   fresh: readonly ConnectionRequest[],
   incoming: readonly ConnectionRequest[],
 ): void {
-  try {
-    localStorage.setItem(TOLD_KEY, String(Math.max(toldUntil(), ...incoming.map(({ at }) => at))));
-  } catch {
-    // Then the next start tells of them again.
-  }
+  toldUntil.set(engine, Math.max(toldUntil.get(engine), ...incoming.map(({ at }) => at)));
   // They wait among the pending ones, which are counted.
   if (areNoticesPaused(engine)) return;
   const [first] = fresh;
@@ -104,6 +95,7 @@ function keepCurrent(engine: Engine): void {
 }
 
 export const CONNECTIONS: EngineArea = {
+  open: toldUntil.open,
   refreshed: keepCurrent,
   frames: { "connections.updated": keepCurrent },
 };

@@ -6,9 +6,10 @@ import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
+import { wayOut } from "../../application/ui/data/way-out";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
-import { type GoTo, typeAhead } from "../../application/ui/keys/message-boxes";
+import type { GoTo } from "../../application/ui/keys/message-boxes";
 import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 import { invitableAmong } from "../../community/permissions/access";
 import { communitiesToOffer, sendCommunityInvite } from "../connections";
@@ -52,7 +53,7 @@ export function InviteToCommunityDialog({ person, onBack, onDone }: InviteToComm
                     type="button"
                     className="person-row"
                     disabled={action.busy}
-                    onClick={() => void action.run(() => typeAhead((goTo) => invite(org, goTo)))}
+                    onClick={() => void action.run((left) => wayOut(left, (goTo) => invite(org, goTo)))}
                   >
                     <CommunityAvatar orgId={org.id} name={org.name} photoRev={org.photoRev} />
                     <span className="list-row-name" dir="auto">

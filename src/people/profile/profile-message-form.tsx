@@ -7,8 +7,8 @@ import { openDirectConversation } from "../../application/engine/conversations";
 import { sendText } from "../../application/engine/messages/compose";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
+import { wayOut } from "../../application/ui/data/way-out";
 import { ErrorBanner } from "../../application/ui/forms/forms";
-import { typeAhead } from "../../application/ui/keys/message-boxes";
 
 const LONGEST_MESSAGE = 4000;
 
@@ -24,8 +24,8 @@ export function ProfileMessageForm({
   const engine = useEngine();
   const [text, setText] = useState("");
   const action = useAction();
-  const open = () =>
-    typeAhead(async (goTo) => {
+  const open = (left: AbortSignal) =>
+    wayOut(left, async (goTo) => {
       const conversationId = await openDirectConversation(engine, id);
       if (text.trim()) await sendText(engine, conversationId, text);
       onDone();

@@ -1,13 +1,13 @@
 /** Where notifications stand for the whole account, for each community and for each conversation. */
 import { useMemo, useState } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { communityMutedUntil, effectiveNotifyLevel } from "../../../contract/conversations/notify-rules";
 import { textFinder } from "../../../contract/text/searching";
 import { HOUR_MS } from "../../../contract/time/durations";
 import { navigateTo } from "../../application/navigation/routes";
 import { useShellDialogs } from "../../application/navigation/shell-dialogs";
 import { workspaceIdFor } from "../../application/preferences/arrangement";
 import { NOTIFY_LEVEL_LABELS } from "../../application/preferences/notify-levels";
-import { communityMutedUntil, effectiveNotifyLevel } from "../../application/preferences/notify-rules";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner } from "../../application/ui/forms/forms";

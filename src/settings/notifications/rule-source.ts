@@ -1,11 +1,11 @@
 import type { Conversation } from "../../../contract/conversations/conversation-records";
-import type { WorkspacePrefs } from "../../../contract/conversations/workspace-prefs";
 import {
   chosenCategoryLevel,
   chosenNotifyLevel,
   communityMutedUntil,
   conversationMutedUntil,
-} from "../../application/preferences/notify-rules";
+} from "../../../contract/conversations/notify-rules";
+import type { WorkspacePrefs } from "../../../contract/conversations/workspace-prefs";
 
 /** Which of the user's rules decides how loudly a conversation calls. `prefs` are those of its workspace. */
 export function ruleSource(

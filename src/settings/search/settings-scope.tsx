@@ -3,7 +3,7 @@ import { SETTINGS_SEARCH_INDEX } from "./settings-index";
 import "./settings-scope.css";
 
 /** Their own heads say it to the eye. */
-const SAID_BY_PAGE: readonly SettingsPage[] = ["profile", "leaderboards"];
+const SAID_BY_PAGE: readonly SettingsPage[] = ["profile", "leaderboards", "points"];
 
 /** Whom a change on the page concerns, and what it is about. */
 export function SettingsScope({ page }: { page: SettingsPage }) {

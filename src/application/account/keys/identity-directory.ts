@@ -74,6 +74,15 @@ export class IdentityDirectory {
     this.members.delete(conversationId);
   }
 
+  /** Trusts the keys of those who are new, and notices where others have changed. */
+  async know(userIds: readonly string[]): Promise<void> {
+    const { users } = await this.api.json("POST", "/v1/users/devices", Bundles, { body: { userIds } });
+    for (const bundle of users) {
+      this.bundles.set(bundle.userId, { value: bundle, at: Date.now() });
+      await this.trustedKey(bundle);
+    }
+  }
+
   /** The key that must have signed what a device sent at that time. */
   async senderKey(userId: string, deviceId: string, at: number): Promise<IdentityLookup> {
     // The device may be newer than what is cached about its owner.

@@ -7,25 +7,25 @@ afterEach(() => {
   sessionStorage.clear();
 });
 
-test("a code counts as sent for two minutes, and for its own address only", () => {
+test("a code counts as sent for two minutes, and for its own session only", () => {
   vi.useFakeTimers();
-  expect(keyUnlockCodeRecentlySent("ada@example.test")).toBe(false);
-  rememberKeyUnlockCodeSent("ada@example.test");
+  expect(keyUnlockCodeRecentlySent("ses_1")).toBe(false);
+  rememberKeyUnlockCodeSent("ses_1");
   vi.advanceTimersByTime(2 * 60_000 - 1);
-  expect(keyUnlockCodeRecentlySent("ada@example.test")).toBe(true);
-  expect(keyUnlockCodeRecentlySent("bo@example.test")).toBe(false);
+  expect(keyUnlockCodeRecentlySent("ses_1")).toBe(true);
+  expect(keyUnlockCodeRecentlySent("ses_2")).toBe(false);
   vi.advanceTimersByTime(1);
-  expect(keyUnlockCodeRecentlySent("ada@example.test")).toBe(false);
+  expect(keyUnlockCodeRecentlySent("ses_1")).toBe(false);
 });
 
 test("a code that was used doesn't count as sent any more, one that was refused does", async () => {
   const api = new ApiClient("");
   const answers = vi.spyOn(api, "json").mockRejectedValueOnce(new Error("wrong code"));
-  rememberKeyUnlockCodeSent("ada@example.test");
+  rememberKeyUnlockCodeSent("ses_1");
   const unlock = () => unlockKeyBackup({ api }, "1", "123456", "password").catch(() => {});
   await unlock();
-  expect(keyUnlockCodeRecentlySent("ada@example.test")).toBe(true);
+  expect(keyUnlockCodeRecentlySent("ses_1")).toBe(true);
   answers.mockResolvedValueOnce({ version: 0 });
   await unlock();
-  expect(keyUnlockCodeRecentlySent("ada@example.test")).toBe(false);
+  expect(keyUnlockCodeRecentlySent("ses_1")).toBe(false);
 });

@@ -54,10 +54,10 @@ export async function unlockKeyBackup(
 const SENT_KEY = "vantro.keyUnlock.sent";
 const KEY_UNLOCK_RESEND_WINDOW_MS = 2 * 60_000;
 
-/** Keeps a set-up screen that is shown again from mailing a second code at once. */
-export function rememberKeyUnlockCodeSent(email: string): void {
+/** Keeps a set-up screen that is shown again from mailing a second code at once. Each session needs its own. */
+export function rememberKeyUnlockCodeSent(sessionId: string): void {
   try {
-    sessionStorage.setItem(SENT_KEY, JSON.stringify({ to: email, at: Date.now() }));
+    sessionStorage.setItem(SENT_KEY, JSON.stringify({ for: sessionId, at: Date.now() }));
   } catch {
     // Without storage the screen asks for another code, which does no harm.
   }
@@ -72,10 +72,10 @@ function forgetKeyUnlockCode(): void {
   }
 }
 
-export function keyUnlockCodeRecentlySent(email: string): boolean {
+export function keyUnlockCodeRecentlySent(sessionId: string): boolean {
   try {
     const sent = JSON.parse(sessionStorage.getItem(SENT_KEY) ?? "null");
-    return sent.to === email && Date.now() - sent.at < KEY_UNLOCK_RESEND_WINDOW_MS;
+    return sent.for === sessionId && Date.now() - sent.at < KEY_UNLOCK_RESEND_WINDOW_MS;
   } catch {
     return false;
   }

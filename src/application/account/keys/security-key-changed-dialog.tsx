@@ -49,8 +49,8 @@ export function SecurityKeyChangedDialog({ userId, onClose }: SecurityKeyChanged
         <div className="banner warning">
           <TriangleAlert size={18} aria-hidden />
           <span>
-            Messages to and from {name} are paused. This happens when someone reinstalls Vantro without their
-            recovery key, and it's also what an attacker would cause.
+            Calls with {name} have to wait until you decide. This happens when someone reinstalls Vantro
+            without their recovery key, and it's also what an attacker would cause.
           </span>
         </div>
         <p>

@@ -42,6 +42,7 @@ export function ForgotPasswordForm({ ctx, initialEmail, onSent, onBack }: Forgot
     <Form onSubmit={submit}>
       <BackButton onClick={onBack} />
       <StepHeading title={text("forgot_title")} sub={text("forgot_sub")} />
+      <InfoBanner text={text("afresh_before_reset")} />
       <TextField
         first
         type="email"
@@ -59,7 +60,7 @@ export function ForgotPasswordForm({ ctx, initialEmail, onSent, onBack }: Forgot
 interface ResetPasswordFormProps {
   ctx: FlowContext;
   email: string;
-  onDone: () => void;
+  onDone: (ownerProof?: string) => void;
   onBack: () => void;
 }
 
@@ -72,8 +73,7 @@ export function ResetPasswordForm({ ctx, email, onDone, onBack }: ResetPasswordF
   const submit = () => {
     const problem = code.trim() ? validatePassword(password, email) : text("reset_enter_code");
     action.submit(problem, async () => {
-      await resetPassword(ctx, email, code.trim(), password);
-      onDone();
+      onDone((await resetPassword(ctx, email, code.trim(), password)).ownerProof);
     });
   };
 
@@ -82,6 +82,7 @@ export function ResetPasswordForm({ ctx, email, onDone, onBack }: ResetPasswordF
       <BackButton onClick={onBack} />
       <StepHeading title={text("reset_title")} />
       <InfoBanner text={text("reset_sent", { email })} />
+      <InfoBanner text={text("afresh_before_reset")} />
       <HiddenUsername email={email} />
       <TextField
         first
@@ -190,7 +191,7 @@ interface RecoverConfirmFormProps {
   ctx: FlowContext;
   ticket: string;
   newEmail: string;
-  onDone: (email: string, remainingCodes: number) => void;
+  onDone: (email: string, remainingCodes: number, ownerProof?: string) => void;
   onBack: () => void;
 }
 
@@ -204,8 +205,8 @@ export function RecoverConfirmForm({ ctx, ticket, newEmail, onDone, onBack }: Re
     const problem =
       digits.length === 6 ? validatePassword(password, newEmail) : "Enter the 6-digit code from the email.";
     action.submit(problem, async () => {
-      const { email, remainingCodes } = await recoverComplete(ctx, ticket, digits, password);
-      onDone(email, remainingCodes);
+      const moved = await recoverComplete(ctx, ticket, digits, password);
+      onDone(moved.email, moved.remainingCodes, moved.ownerProof);
     });
   };
 

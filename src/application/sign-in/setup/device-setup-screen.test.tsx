@@ -9,6 +9,7 @@ import { approveFromPhone } from "../../../../service/testing/phone";
 import type { DeviceRecord } from "../../account/keys/device-record";
 import { addDeviceWithSeed } from "../../account/keys/enrolment";
 import { tellStored } from "../../account/keys/first-key-backup";
+import { FreshStartQuestion } from "../../account/keys/fresh-start-question";
 import { SetupGrantSession } from "../../account/setup-session";
 import { holdAnswers } from "../../account/testing/held-answer";
 import { servePage } from "../../account/testing/served-page";
@@ -22,10 +23,12 @@ const MINUTE = 60_000;
 const page = servePage();
 const onEnrolled = vi.fn(async (_device: DeviceRecord) => {});
 const onSignOut = vi.fn();
+const onBeginAfresh = vi.fn();
 
 async function signIn({ email, password }: SignedUp) {
   const grant = await login({ api: new ApiClient("") }, email, password, "Laptop");
-  return { creds: new SetupGrantSession("", grant), account: grant.account, deviceName: "Laptop", onSignOut };
+  const creds = new SetupGrantSession("", grant);
+  return { creds, account: grant.account, deviceName: "Laptop", onSignOut, onBeginAfresh };
 }
 
 /** The screen as somebody sees it who has signed in with the password, or without one. */
@@ -232,4 +235,28 @@ test("an approval that comes too late adds nothing, and its seed is overwritten"
   expect(requests).toHaveBeenCalledOnce();
   expect(onEnrolled).not.toHaveBeenCalled();
   vi.restoreAllMocks();
+});
+
+test("who has no way to the keys begins afresh, once the other devices had their say", async () => {
+  const person = await newPerson(page.service, "Bea");
+  await setUp(person);
+  const begin = async () => {
+    await press("Email me a code");
+    const field = await screen.findByLabelText("Verification code");
+    await userEvent.type(field, mailedCode(page.service, person.email));
+    await press("Begin afresh");
+  };
+  await press("I have neither");
+  screen.getByText(/^Closed for good: your reminders/);
+  await begin();
+  expect(await alertText()).toMatch(/can refuse until .*: Browser\. Is one at hand\?/);
+  expect(onBeginAfresh).not.toHaveBeenCalled();
+
+  render(
+    <FreshStartQuestion engine={{ api: new ApiClient(""), device: person as unknown as DeviceRecord }} />,
+  );
+  await press("It's me");
+  await waitFor(() => expect(screen.queryByText(/Somebody who reads your email/)).toBeNull());
+  await begin();
+  await waitFor(() => expect(onBeginAfresh).toHaveBeenCalledOnce());
 });

@@ -5,6 +5,7 @@ import type { DeviceRecord } from "../../account/keys/device-record";
 import { StepHeading } from "../../account/step-heading";
 import { BackButton, TextLinkButton } from "../../ui/forms/forms";
 import { RecoveryKeyEntry } from "../recovery/recovery-key-entry";
+import { BeginAfresh } from "./begin-afresh";
 import { KeyUnlockForm } from "./key-unlock-form";
 import { PhoneLinkScreen } from "./phone-link-screen";
 import type { SetupWayProps } from "./setup-way";
@@ -13,16 +14,19 @@ import { useBackupCheck } from "./use-backup-check";
 import "./device-setup-screen.css";
 
 interface DeviceSetupScreenProps extends SetupWayProps {
+  /** The account may begin afresh, with new keys. */
+  onBeginAfresh: () => void;
   onSignOut: () => void;
 }
 
-export function DeviceSetupScreen({ onSignOut, ...props }: DeviceSetupScreenProps) {
+export function DeviceSetupScreen({ onBeginAfresh, onSignOut, ...props }: DeviceSetupScreenProps) {
   const text = useText();
   const { email } = props.account;
   const isDesktop = window.vantroDesktop !== undefined;
   const { backup, checkAgain } = useBackupCheck(props.creds);
   const [otherWays, setOtherWays] = useState(false);
   const [way, setWay] = useState<Way | null>(isDesktop ? null : "phone");
+  const [hasNeither, setHasNeither] = useState(false);
 
   // Whichever way ends first counts, as long as the person hasn't turned to another account.
   const shown = useRef(true);
@@ -37,6 +41,10 @@ export function DeviceSetupScreen({ onSignOut, ...props }: DeviceSetupScreenProp
   };
   const setup = { ...props, onEnrolled: enrolled };
 
+  if (hasNeither) {
+    const back = () => setHasNeither(false);
+    return <BeginAfresh creds={props.creds} onGranted={onBeginAfresh} onBack={back} />;
+  }
   const unlocking = backup === "exists" && !otherWays;
   const WayScreen = way === "phone" ? PhoneLinkScreen : RecoveryKeyEntry;
   const headingTexts = isDesktop
@@ -80,6 +88,9 @@ export function DeviceSetupScreen({ onSignOut, ...props }: DeviceSetupScreenProp
         <div className="forms-links">
           {backup === "exists" && (
             <TextLinkButton label={text("setup_back_to_email")} onClick={() => setOtherWays(false)} />
+          )}
+          {backup === "missing" && (
+            <TextLinkButton label={text("afresh_neither")} onClick={() => setHasNeither(true)} />
           )}
           <TextLinkButton label={text("common_use_other_account")} onClick={onSignOut} />
         </div>

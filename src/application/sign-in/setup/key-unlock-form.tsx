@@ -20,7 +20,8 @@ export function KeyUnlockForm(props: KeyUnlockFormProps) {
   const { creds, account, deviceName, password, onEnrolled } = props;
   const text = useText();
   const { email } = account;
-  const [sentTo, setSentTo] = useState(() => (keyUnlockCodeRecentlySent(email) ? email : null));
+  const sessionId = creds.grant.session.id;
+  const [sentTo, setSentTo] = useState(() => (keyUnlockCodeRecentlySent(sessionId) ? email : null));
   const [delivery, setDelivery] = useState<"email" | "fixed_code" | "none">("email");
   const [code, setCode] = useState("");
   const [timesResent, setTimesResent] = useState(0);
@@ -48,7 +49,7 @@ export function KeyUnlockForm(props: KeyUnlockFormProps) {
     attempt(async () => {
       const answer = await startKeyUnlock(creds);
       const answered = answer.delivery ?? "email";
-      if (answered === "email") rememberKeyUnlockCodeSent(email);
+      if (answered === "email") rememberKeyUnlockCodeSent(sessionId);
       setDelivery(answered);
       setSentTo(answer.email);
       if (answered === "none" && password) await unlock(null, password);

@@ -83,7 +83,11 @@ export default function SetupSteps({ step, deviceName, go, goAnyway, ...results 
       {step.k === "create" ? (
         <CreateIdentityScreen {...setup} onPrepare={onPrepare} onCreated={showKey} />
       ) : (
-        <DeviceSetupScreen {...setup} onEnrolled={open} />
+        <DeviceSetupScreen
+          {...setup}
+          onEnrolled={open}
+          onBeginAfresh={() => go({ k: "create", creds, account, password })}
+        />
       )}
     </>
   );

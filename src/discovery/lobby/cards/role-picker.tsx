@@ -5,6 +5,7 @@ import type { LobbyView } from "../../../../contract/communities/lobby-records";
 import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
+import { UnsavedChanges } from "../../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { fetchOnboarding, submitOnboardingAnswers } from "../../onboarding/onboarding-api";
 import { toggleOnboardingOption } from "../../onboarding/toggle-onboarding-option";
@@ -15,53 +16,48 @@ const describeFailure = describeWith("Couldn't save your roles. Try again.");
 
 type Prompt = LobbyView["pickRoles"]["prompts"][number];
 
+const optionIds = (prompts: readonly Prompt[]) =>
+  prompts.flatMap(({ options }) => options.map(({ id }) => id));
+
+/** Only the questions that are being answered anew are held here: what others change meanwhile shows in the rest. */
 export function OwnRoles() {
-  const { prompts = [], answered = [] } = useLobby().view.pickRoles;
-  // Other answers than before begin a new choice.
-  return <RolePicker key={answered.join()} prompts={prompts} answered={answered} />;
-}
-
-interface RolePickerProps {
-  prompts: readonly Prompt[];
-  answered: readonly string[];
-}
-
-function RolePicker({ prompts, answered }: RolePickerProps) {
   const engine = useEngine();
-  const { orgId, reload } = useLobby();
+  const { orgId, reload, view } = useLobby();
+  const { prompts = [], answered = [] } = view.pickRoles;
   const action = useAction(describeFailure);
-  const [picked, setPicked] = useState<ReadonlySet<string>>(() => new Set(answered));
-  const offered = prompts.flatMap(({ options }) => options.map(({ id }) => id));
-  const isChanged = offered.some((id) => picked.has(id) !== answered.includes(id));
+  const [picks, setPicks] = useState<ReadonlyMap<string, ReadonlySet<string>>>(new Map());
+  /** Until the page has been loaded again, it still tells of the answers before. */
+  const [sent, setSent] = useState({ over: answered, answers: answered });
+  const known = new Set(sent.over === answered ? sent.answers : answered);
+  const changed = prompts.filter(({ id, options }) => {
+    const own = picks.get(id);
+    return own && options.some((option) => own.has(option.id) !== known.has(option.id));
+  });
+  if (changed.length < picks.size) {
+    setPicks(new Map([...picks].filter(([id]) => changed.some((prompt) => prompt.id === id))));
+  }
   const save = async () => {
     const { answered: current } = await fetchOnboarding(engine, orgId);
-    await submitOnboardingAnswers(engine, orgId, mergeRoleAnswers(current ?? [], offered, picked));
+    const others = (current ?? []).filter((id) => !optionIds(changed).includes(id));
+    const answers = [...others, ...changed.flatMap(({ id }) => [...(picks.get(id) ?? [])])];
+    await submitOnboardingAnswers(engine, orgId, answers);
+    setSent({ over: answered, answers });
     engine.notice("info", "Your roles are updated.");
     reload();
   };
   return (
     <>
       {prompts.map((prompt) => (
-        <fieldset key={prompt.id} className="role-picker">
-          <legend dir="auto">{prompt.title}</legend>
-          <div>
-            {prompt.options.map(({ id, title, emoji }) => (
-              <button
-                key={id}
-                type="button"
-                className="chip"
-                aria-pressed={picked.has(id)}
-                onClick={() => setPicked(toggleOnboardingOption(picked, prompt, id))}
-              >
-                {picked.has(id) && <Check size={14} aria-hidden />}
-                <bdi>{emoji ? `${emoji} ${title}` : title}</bdi>
-              </button>
-            ))}
-          </div>
-        </fieldset>
+        <Question
+          key={prompt.id}
+          prompt={prompt}
+          picked={picks.get(prompt.id) ?? known}
+          onPick={(options) => setPicks(new Map([...picks, [prompt.id, options]]))}
+        />
       ))}
       <ErrorBanner text={action.error} />
-      {isChanged && (
+      <UnsavedChanges active={changed.length > 0} />
+      {changed.length > 0 && (
         <button
           type="button"
           className="button small"
@@ -75,11 +71,31 @@ function RolePicker({ prompts, answered }: RolePickerProps) {
   );
 }
 
-/** Answers to questions that aren't asked here stay. */
-function mergeRoleAnswers(
-  earlier: readonly string[],
-  offered: readonly string[],
-  picked: ReadonlySet<string>,
-): string[] {
-  return [...earlier.filter((id) => !offered.includes(id)), ...offered.filter((id) => picked.has(id))];
+interface QuestionProps {
+  prompt: Prompt;
+  picked: ReadonlySet<string>;
+  onPick: (options: ReadonlySet<string>) => void;
+}
+
+function Question({ prompt, picked, onPick }: QuestionProps) {
+  const own = new Set(optionIds([prompt]).filter((id) => picked.has(id)));
+  return (
+    <fieldset className="role-picker">
+      <legend dir="auto">{prompt.title}</legend>
+      <div>
+        {prompt.options.map(({ id, title, emoji }) => (
+          <button
+            key={id}
+            type="button"
+            className="chip"
+            aria-pressed={own.has(id)}
+            onClick={() => onPick(toggleOnboardingOption(own, prompt, id))}
+          >
+            {own.has(id) && <Check size={14} aria-hidden />}
+            <bdi>{emoji ? `${emoji} ${title}` : title}</bdi>
+          </button>
+        ))}
+      </div>
+    </fieldset>
+  );
 }

@@ -1,0 +1,244 @@
+/** Somebody has neither the password nor the recovery key, and begins afresh under the same account. */
+import { expect, test, vi } from "vitest";
+import { DAY_MS, HOUR_MS } from "../../contract/time/durations";
+import { request } from "../testing/client";
+import { askToBeginAfresh, beginAfresh, resetPassword } from "../testing/fresh-start";
+import {
+  expectOk,
+  firstDevice,
+  mailedCode,
+  newPerson,
+  type Person,
+  passTime,
+  proof,
+  signIn,
+} from "../testing/people";
+import { serviceForFile } from "../testing/running";
+import { listen } from "../testing/socket";
+import { ask, newCommunity, openDirect, say, secondDevice } from "../testing/talk";
+
+const service = await serviceForFile();
+
+const post = (path: string, body: object, token?: string) =>
+  request(service.origin, `POST ${path}`, body, token);
+
+const reset = (person: Person) => resetPassword(service, person);
+const begin = (person: Person, token: string) => askToBeginAfresh(service, person, token);
+
+async function onDevice({ deviceId, keys }: Person, answer?: "refuse" | "allow") {
+  return post("/v1/auth/fresh-start", { deviceId, ...(await proof(service, "login", keys)), answer });
+}
+
+const signOut = (person: Person) => ask(service, person, `DELETE /v1/devices/${person.deviceId}`);
+
+test.each<[string, string, (person: Person) => Promise<unknown>]>([
+  ["was signed out", "granted", signOut],
+  ["is there", "asked", async () => {}],
+  ["was used two months ago", "asked", () => service.pass(59 * DAY_MS)],
+  ["wasn't used for longer", "granted", () => service.pass(61 * DAY_MS)],
+])("whether somebody waits whose other device %s: %s", async (_, state, happens) => {
+  const person = await newPerson(service, `Pia${Math.random().toString(36).slice(2, 8)}`);
+  await happens(person);
+  const answer = await begin(person, await reset(person));
+  expect(answer.state).toBe(state);
+  if (state === "asked") expect(answer.devices).toMatchObject([{ name: "Browser" }]);
+});
+
+test("a device that the new password has signed out can refuse, also after its day", async () => {
+  const person = await newPerson(service, "Rolf");
+  const token = await reset(person);
+  expect(await expectOk(onDevice(person))).toEqual({ asked: null });
+  const { until } = await begin(person, token);
+  await service.restart();
+  expect((await expectOk(onDevice(person))).asked.until).toBeCloseTo(until, -4);
+
+  await service.pass(DAY_MS + HOUR_MS);
+  const { accessToken } = await expectOk(signIn(service, person));
+  expect(await begin(person, accessToken)).toEqual({ state: "granted" });
+  await expectOk(onDevice(person, "refuse"));
+  await expect(firstDevice(service, accessToken)).rejects.toThrow("identity_exists");
+  expect(await begin(person, accessToken)).toMatchObject({ state: "refused", by: "Browser" });
+
+  await service.pass(7 * DAY_MS);
+  const later = await expectOk(signIn(service, person));
+  expect(await begin(person, later.accessToken)).toMatchObject({ state: "asked" });
+  await expectOk(onDevice(person, "allow"));
+  expect(await begin(person, later.accessToken)).toEqual({ state: "granted" });
+});
+
+test("a device refuses also what another one has allowed", async () => {
+  const person = await newPerson(service, "Olaf");
+  const laptop = await secondDevice(service, person);
+  const token = await reset(person);
+  await begin(person, token);
+  await expectOk(onDevice(laptop, "allow"));
+  expect(await begin(person, token)).toEqual({ state: "granted" });
+  await expectOk(onDevice(person, "refuse"));
+  await expect(firstDevice(service, token)).rejects.toThrow("identity_exists");
+  expect((await begin(person, token)).state).toBe("refused");
+});
+
+test.each<[string, (person: Person) => Promise<Person>]>([
+  ["signs in on a device", (person) => passTime(service, 0, person).then(() => person)],
+  ["adds a device", (person) => secondDevice(service, person)],
+])("who asks after somebody with the keys %s waits a day again", async (way, comeBack) => {
+  const person = await newPerson(service, `Quentin${way.length}`);
+  expect((await begin(person, await reset(person))).state).toBe("asked");
+  await comeBack(person);
+  await service.pass(3 * DAY_MS);
+  expect((await begin(person, await reset(person))).state).toBe("asked");
+});
+
+test("until the new keys are there, nothing has ended; after them, the old ones open nothing", async () => {
+  const person = await newPerson(service, "Nele");
+  const laptop = await secondDevice(service, person);
+  const token = await reset(person);
+  await begin(person, token);
+  await expectOk(onDevice(laptop, "allow"));
+  await begin(person, token);
+  const device = async () => ({ deviceId: laptop.deviceId, ...(await proof(service, "login", laptop.keys)) });
+  const back = await expectOk(signIn(service, person, { device: await device() }));
+  await ask(service, { token: back.accessToken }, "GET /v1/users/me");
+
+  // The answer is lost, and the page begins again with other keys.
+  service.trouble({ kind: "cut", path: "/v2/account/devices" });
+  await expect(firstDevice(service, token)).rejects.toThrow();
+  const fresh = await firstDevice(service, token);
+  expect([fresh.userId, fresh.username]).toEqual([person.userId, person.username]);
+  await expect(firstDevice(service, token)).rejects.toThrow("identity_exists");
+
+  expect((await request(service.origin, "GET /v1/users/me", null, back.accessToken)).status).toBe(401);
+  expect((await signIn(service, person, { device: await device() })).code).toBe("keys_replaced");
+  expect((await onDevice(laptop, "refuse")).code).toBe("keys_replaced");
+  expect(service.mails.findLast(({ to }) => to === person.email)?.subject).toContain("began afresh");
+});
+
+test("whoever has the password alone gets nowhere", async () => {
+  const person = await newPerson(service, "Mara");
+  await signOut(person);
+  const { accessToken: thief } = await expectOk(signIn(service, person));
+  const { accessToken: token } = await expectOk(signIn(service, person));
+  await expect(firstDevice(service, thief)).rejects.toThrow("identity_exists");
+  await expectOk(post("/v2/account/fresh-start/code", {}, thief));
+  expect((await post("/v2/account/fresh-start", { code: "000000" }, thief)).code).toBe("invalid_code");
+  await expectOk(post("/v2/account/fresh-start/code", {}, token));
+  const code = mailedCode(service, person.email);
+  // Nobody else uses up her codes, or her tries.
+  for (let count = 0; count < 6; count++) {
+    await post("/v2/account/fresh-start/code", {}, thief);
+    await post("/v2/account/fresh-start", { code: "000000" }, thief);
+  }
+  expect((await post("/v2/account/fresh-start", { code }, thief)).code).toBe("invalid_code");
+  // What the owner is given is hers, also when she goes away before anybody has used the new keys.
+  expect(await expectOk(post("/v2/account/fresh-start", { code }, token))).toEqual({ state: "granted" });
+  expect(await begin(person, token)).toEqual({ state: "granted" });
+  await expect(firstDevice(service, thief)).rejects.toThrow("identity_exists");
+  service.trouble({ kind: "cut", path: "/v2/account/devices" });
+  await expect(firstDevice(service, token)).rejects.toThrow();
+  const again = await expectOk(signIn(service, person));
+  expect(again.account.identity.userId).toBe(person.userId);
+  await expect(firstDevice(service, again.accessToken)).rejects.toThrow("identity_exists");
+});
+
+test("a lost answer to the code is given again", async () => {
+  const person = await newPerson(service, "Lars");
+  await signOut(person);
+  const token = await reset(person);
+  await expectOk(post("/v2/account/fresh-start/code", {}, token));
+  const code = mailedCode(service, person.email);
+  service.trouble({ kind: "cut", path: "/v2/account/fresh-start" });
+  await expect(post("/v2/account/fresh-start", { code }, token)).rejects.toThrow();
+  expect(await expectOk(post("/v2/account/fresh-start", { code }, token))).toEqual({ state: "granted" });
+});
+
+test("older messages stay closed on every road, and what newcomers read stays open", async () => {
+  const [ada, ben] = [await newPerson(service, "Ada"), await newPerson(service, "Ben")];
+  const { orgId, channels, members } = await newCommunity(service, ben, "Cleo");
+  const [cleo = ben] = members;
+  await ask(service, ben, `POST /v1/orgs/${orgId}/members`, { userIds: [ada.userId] });
+  const { channel: backstage } = await ask(service, ben, `POST /v1/orgs/${orgId}/channels`, {
+    name: "backstage",
+    kind: "PRIVATE",
+  });
+  await ask(service, ben, `PUT /v1/conversations/${backstage.id}/members/${ada.userId}`, {});
+  const direct = await openDirect(service, ada, ben);
+  await say(service, ada, direct, "Hello Ben");
+  const { conversation: group } = await ask(service, ada, "POST /v1/conversations/group", {
+    name: "Us",
+    memberIds: [ben.userId, cleo.userId],
+  });
+  const general = channels.general ?? "";
+  const places = { direct, group: group.id, backstage: backstage.id, general };
+  const said = new Map<string, string>();
+  for (const id of Object.values(places)) {
+    const root = await say(service, ben, id, "The old quince");
+    said.set(id, root);
+    await say(service, ben, id, { type: "text", text: "Another old quince", threadRoot: root });
+    await say(service, ben, id, { type: "pin", target: root, pinned: true });
+  }
+  await ask(service, ada, "POST /v1/reminders", {
+    id: `later_${"a".repeat(32)}`,
+    sealed: "A".repeat(60),
+    dueAt: Date.now() + 100 * DAY_MS,
+    timeZone: "UTC",
+  });
+  const tag = "a".repeat(43);
+  const items = [{ tag, conv: tag, ts: 1, body: "c2VhbGVk" }];
+  await ask(service, ada, "PUT /v1/history/items", { items });
+
+  await signOut(ada);
+  const fresh = await beginAfresh(service, ada);
+  const socket = await listen(service, fresh);
+  // An edit brings the whole text along.
+  for (const [id, target] of said) {
+    await say(service, ben, id, { type: "edit", target, text: "The edited old quince" });
+  }
+  const openTo = async ({ token }: Pick<Person, "token">, id: string) => {
+    const collection = `GET /v2/conversations/${id}/message-collections?kind=`;
+    const roads = {
+      page: `GET /v2/conversations/${id}/messages`,
+      around: `GET /v2/conversations/${id}/messages?around=${said.get(id)}`,
+      main: `${collection}main`,
+      pins: `${collection}pins`,
+      thread: `${collection}thread&root=${said.get(id)}`,
+      threads: `${collection}threads`,
+      search: `GET /v2/messages/search?q=quince&conversationId=${id}`,
+      "search everywhere": "GET /v2/messages/search?q=quince",
+      summary: "GET /v2/messages/summary",
+    };
+    const open: string[] = [];
+    for (const [name, road] of Object.entries(roads)) {
+      const { body } = await request(service.origin, road, null, token);
+      const told = [...(body.conversations ?? body.messages ?? []), ...(body.context ?? [])];
+      const here = told.filter(({ conversationId }) => conversationId === id);
+      if (JSON.stringify(here).includes("quince")) open.push(name);
+    }
+    return open;
+  };
+  const everyRoad = await openTo(ben, direct);
+  expect(everyRoad).toHaveLength(9);
+  const closed = [direct, group.id, backstage.id];
+  for (const id of closed) expect(await openTo(fresh, id)).toEqual([]);
+  expect(await openTo(fresh, general)).toEqual(everyRoad);
+  expect((await ask(service, fresh, "GET /v1/reminders")).reminders).toEqual([]);
+  expect((await ask(service, fresh, "GET /v1/history/items")).items).toEqual([]);
+
+  // Of what came over the socket, only the edit in the open channel has the words.
+  await say(service, ben, direct, "A new day");
+  await vi.waitUntil(() => JSON.stringify(socket.heard("queue")).includes("A new day"));
+  const heard = (await socket.drain()).filter((item) => JSON.stringify(item).includes("quince"));
+  expect(heard.map(({ conversationId }) => conversationId)).toEqual([general]);
+  await socket.close();
+  const { conversations } = await ask(service, fresh, "GET /v2/messages/summary");
+  type Place = { conversationId: string; unread: number };
+  const unreadIn = (id: string) => conversations.find((place: Place) => place.conversationId === id)?.unread;
+  expect(closed.map(unreadIn)).toEqual([1, 0, 0]);
+
+  // Nor by leaving and coming back, nor by letting in a second account of one's own.
+  const eve = await newPerson(service, "Eve");
+  await ask(service, fresh, `PUT /v1/conversations/${group.id}/members/${eve.userId}`, {});
+  expect(await openTo(eve, group.id)).toEqual([]);
+  await ask(service, fresh, `DELETE /v1/conversations/${backstage.id}/members/${ada.userId}`);
+  await ask(service, ben, `PUT /v1/conversations/${backstage.id}/members/${ada.userId}`, {});
+  expect(await openTo(fresh, backstage.id)).toEqual([]);
+});

@@ -1,0 +1,140 @@
+/** What is said after the clock was ahead comes behind that in the order. When it was said still counts by the true time. */
+import { beforeEach, expect, test } from "vitest";
+import { request } from "../testing/client";
+import { newPerson, type Person, passTime } from "../testing/people";
+import { serviceForFile } from "../testing/running";
+import { listen } from "../testing/socket";
+import { ask, newCommunity, openDirect, post, say, secondDevice } from "../testing/talk";
+
+const DAY = 24 * 60 * 60_000;
+
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const { orgId, channels, members } = await newCommunity(
+  service,
+  ada,
+  "Ben",
+  "Cleo",
+  "Dan",
+  "Eve",
+  "Fay",
+  "Gus",
+);
+const [ben = ada] = members;
+const org = `/v1/orgs/${orgId}`;
+const { general = "" } = channels;
+
+/** Has the clock ahead for as long as that takes. */
+async function ahead(work: () => Promise<unknown>): Promise<void> {
+  await passTime(service, DAY, ada, ...members);
+  await work();
+  await passTime(service, -DAY, ada, ...members);
+}
+
+const setSlowMode = (slowmodeSec: number) =>
+  ask(service, ada, `PATCH /v1/conversations/${general}`, { slowmodeSec });
+const slowMode = async () => {
+  const { conversation } = await ask(service, ada, `GET /v1/conversations/${general}`);
+  return conversation.slowmodeSec;
+};
+
+beforeEach(() => setSlowMode(0));
+
+test("slow mode holds, and for no longer than it says", async () => {
+  await ahead(() => say(service, ben, general, "From tomorrow"));
+  await setSlowMode(10);
+  const statuses: number[] = [];
+  for (const wait of [0, 5000, 6000]) {
+    await service.pass(wait);
+    statuses.push((await post(service, ben, general, "Hello")).status);
+  }
+  expect(statuses).toEqual([200, 429, 200]);
+});
+
+test.each([
+  ["slowly", 20_000, 0],
+  ["all at once", 0, 5],
+])("raid protection counts what was said %s", async (_, wait, slowmodeSec) => {
+  await ahead(() => say(service, ben, general, "From tomorrow"));
+  await service.pass(20_000);
+  for (let round = 0; round < 5; round++) {
+    for (const person of members) await say(service, person, general, "Hello");
+    await service.pass(wait);
+  }
+  expect(await slowMode()).toBe(slowmodeSec);
+});
+
+test("an edit holds that is written later on another device", async () => {
+  const laptop = await secondDevice(service, ben);
+  const direct = await openDirect(service, ada, ben);
+  const target = await say(service, ben, direct, "As it was");
+  const edit = (text: string) => ({ type: "edit", target, text, mentions: [] });
+  await ahead(() => say(service, ben, direct, edit("Tomorrow")));
+  await say(service, laptop, direct, edit("Today"));
+  const { messages } = await ask(service, ada, `GET /v2/conversations/${direct}/messages`);
+  expect(messages[0].payload.text).toBe("Today");
+});
+
+const WAYS_IN: [string, string, (person: Person, channelId: string) => Promise<unknown>][] = [
+  ["Hal", "with the community", () => Promise.resolve()],
+  ["Ida", "by themselves", (person, id) => ask(service, person, `POST /v1/conversations/${id}/join`)],
+  [
+    "Jo",
+    "by name",
+    (person, id) => ask(service, ada, `PUT /v1/conversations/${id}/members/${person.userId}`, {}),
+  ],
+];
+
+test.each(WAYS_IN)(
+  "%s, who comes in %s, reads nothing from before on any road",
+  async (name, way, comeIn) => {
+    const body = { name: "studio", kind: "PUBLIC", autoJoin: way === "with the community" };
+    const { channel } = await ask(service, ada, `POST ${org}/channels`, body);
+    const rule = { subject: "everyone", allow: [], deny: ["messages.history"] };
+    await ask(service, ada, `PUT /v1/conversations/${channel.id}/overwrites`, rule);
+    await ahead(() => say(service, ada, channel.id, "From tomorrow"));
+    const file = { name: "Quincunx", size: 6, key: "k", nonce: "n", sha256: "s" };
+    const attachments = ["image/png", "text/plain"].map((mime) => ({ ...file, id: `att_${mime}`, mime }));
+    const old = await say(service, ada, channel.id, { type: "text", text: "Quincunx", attachments });
+    await say(service, ada, channel.id, { type: "text", text: "Quincunx again", threadRoot: old });
+    await say(service, ada, channel.id, { type: "pin", target: old, pinned: true });
+
+    const newcomer = await newPerson(service, name);
+    await ask(service, ada, `POST ${org}/members`, { userIds: [newcomer.userId] });
+    await comeIn(newcomer, channel.id);
+    const page = await listen(service, newcomer);
+    await page.drain();
+    const place = `/v2/conversations/${channel.id}`;
+    const shelves = ["main", "pins", "media", "files", "threads", `thread&root=${old}`];
+    const roads = [
+      `${place}/messages`,
+      `${place}/messages?around=${old}`,
+      ...shelves.map((kind) => `${place}/message-collections?kind=${kind}`),
+      "/v2/messages/summary",
+      "/v2/messages/search?q=quincunx",
+      `/v2/messages/search?q=quincunx&conversationId=${channel.id}`,
+    ];
+    const told = async ({ token }: Person) => {
+      const answers = roads.map((road) => request(service.origin, `GET ${road}`, null, token));
+      const texts = (await Promise.all(answers)).map(({ body: answer }) => JSON.stringify(answer));
+      return roads.filter((_, number) => texts[number]?.includes("Quincunx"));
+    };
+    expect([await told(newcomer), await told(ada)]).toEqual([[], roads]);
+    const report = async (messageId: string) => {
+      const about = { targetUserId: ada.userId, conversationId: channel.id, messageId };
+      const content = { text: null, attachments: null, sentAt: 1 };
+      const said = { ...about, reason: "spam", note: null, content };
+      return (await request(service.origin, "POST /v1/reports", said, newcomer.token)).status;
+    };
+    await say(service, ada, channel.id, { type: "edit", target: old, text: "Quincunx!", mentions: [] });
+    const news = await say(service, ada, channel.id, "Welcome");
+    await expect.poll(() => JSON.stringify(page.heard("queue"))).toContain(news);
+    expect(JSON.stringify(page.heard("queue"))).not.toContain("Quincunx");
+    await page.close();
+    expect([await report(old), await report(news)]).toEqual([404, 200]);
+    expect((await ask(service, newcomer, `GET ${place}/messages`)).messages).toMatchObject([{ id: news }]);
+    const { conversations } = await ask(service, newcomer, "GET /v2/messages/summary");
+    const isMeant = ({ conversationId }: { conversationId: string }) => conversationId === channel.id;
+    expect(conversations.find(isMeant)).toMatchObject({ last: { id: news }, unread: 1 });
+  },
+);
