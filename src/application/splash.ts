@@ -47,10 +47,10 @@ export function clearReadingPositions(): void {
   }
 }
 
-/** Earlier versions kept an account's searches and places where they outlived it. */
+/** Earlier versions kept some things of an account, such as its searches and places, where they outlived it. */
 export function clearEarlierTraces(): void {
   try {
-    for (const name of ["recentSearches", "communityPlaces", "lastPlace"]) {
+    for (const name of ["recentSearches", "communityPlaces", "lastPlace", "connectionRequests.toldUntil"]) {
       localStorage.removeItem(`vantro.${name}`);
     }
   } catch {

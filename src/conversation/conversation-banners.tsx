@@ -89,8 +89,8 @@ function ChangedKeys({ conversation }: BannerProps) {
   const dialogs = useShellDialogs();
   const userIds = useAppState(({ identityAlerts }) => {
     const ids = identityAlerts.map(({ userId }) => userId);
-    if (conversation.type !== "DM") return ids;
-    return ids.filter((id) => conversation.members?.some((member) => member.id === id));
+    // Of a large conversation nobody says here who is in it.
+    return ids.filter((id) => conversation.members?.some((member) => member.id === id) ?? true);
   }, shallowEqual);
   const names = useAppState(
     ({ users }) => userIds.map((id) => users[id]?.displayName || text("conv_someone")),

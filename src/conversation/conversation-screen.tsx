@@ -137,15 +137,16 @@ function Timeline({ conversation, route, title, rights, onReply }: TimelineProps
     const [alert] = engine.state.get().identityAlerts;
     if (alert) dialogs.open({ kind: "identity", userId: alert.userId });
   };
-  const { items, detached, unreadAfter, historyReady = false, hasMore, opening } = messages;
+  const { items, detached, unreadAfter, beginAt, historyReady = false, hasMore, opening } = messages;
   return (
     <MessageList
-      // Every opening of a conversation begins at its newest message.
+      // Every opening of a conversation begins at its newest message, or where the user is called.
       key={opening}
       conversationId={id}
       items={items}
       detached={detached}
       unreadAfter={unreadAfter}
+      beginAt={beginAt}
       historyReady={historyReady}
       hasMore={historyReady && hasMore}
       onLoadLatest={() => loadLatest(engine, id)}

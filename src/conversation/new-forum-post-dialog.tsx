@@ -6,10 +6,11 @@ import { cleanPostTitle } from "../application/messages/rich/build";
 import { errorMessageOr } from "../application/readable-error";
 import { useEngine } from "../application/state/engine-context";
 import { useAction } from "../application/ui/data/action";
+import { wayOut } from "../application/ui/data/way-out";
 import { FormDialog } from "../application/ui/dialogs/form-dialog";
 import { TextField } from "../application/ui/forms/forms";
 import { TextArea } from "../application/ui/forms/text-area";
-import { type GoTo, typeAhead } from "../application/ui/keys/message-boxes";
+import type { GoTo } from "../application/ui/keys/message-boxes";
 import { useDialogWords } from "./dialog-words";
 import { FORUM_TAGS_MAX, FORUM_TITLE_MAX, joinForumPost } from "./forum-posts";
 import { TagChips } from "./tag-chips";
@@ -40,7 +41,7 @@ export function NewForumPostDialog({ conversation, onClose, onPosted }: NewForum
       onClose();
       onPosted(messageId, goTo);
     };
-    action.submit(cleanTitle ? null : "Give your post a title.", () => typeAhead(send));
+    action.submit(cleanTitle ? null : "Give your post a title.", (left) => wayOut(left, send));
   };
   return (
     <FormDialog

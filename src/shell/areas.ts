@@ -8,6 +8,7 @@ import { CHANGE_NOTICES } from "../application/engine/connection/change-notices"
 import { PEOPLE } from "../application/engine/connection/people";
 import { PLACES } from "../application/engine/connection/places";
 import { REFRESHING } from "../application/engine/connection/refresh";
+import { TRUSTED_KEYS } from "../application/engine/connection/trusted-keys";
 import { TYPING } from "../application/engine/connection/typing";
 import { CONVERSATIONS } from "../application/engine/conversations";
 import type { EngineArea } from "../application/engine/engine";
@@ -28,6 +29,8 @@ import { PREFERENCES } from "../application/preferences/workspace-prefs-sync";
 import { REMINDERS } from "../application/reminders/live-reminders";
 import { CALLS } from "../calls/live-calls";
 import { COMMUNITY_CHANNELS } from "../community/channels/channel-lists";
+import { REFUSED_EDITS } from "../conversation/message/refused-edits";
+import { EMOJI_PREFS } from "../expressions/emoji/emoji-prefs";
 import { EXPRESSIONS } from "../expressions/library/expression-caches";
 import { TRANSFERS } from "../media/transfers/transfer-manager";
 import { VOICE_PLAYBACK } from "../media/voice/voice-playback";
@@ -37,15 +40,18 @@ import { CONNECTIONS } from "../people/friends/known-connections";
 export const AREAS: readonly EngineArea[] = [
   OWN_PLACES,
   RECENT_SEARCHES,
+  EMOJI_PREFS,
   WAITING,
   REFRESHING,
   PLACES,
   CONVERSATIONS,
   PEOPLE,
+  TRUSTED_KEYS,
   WINDOWS,
   SUMMARIES,
   OUTBOX,
   REFUSED_CHANGES,
+  REFUSED_EDITS,
   RECEIVING,
   TYPING,
   // A call rings before it is written down.

@@ -1,5 +1,6 @@
 /** The shell's dialogs by kind. Each loads when it first opens. */
 import type { ReactNode } from "react";
+import { answerPendingLink } from "../application/navigation/pending-links";
 import type { ShellDialog } from "../application/navigation/shell-dialogs";
 import { lazyDialog } from "../application/ui/dialogs/lazy-dialog";
 import { CommunityNotificationsDialog } from "./sidebar/community/community-notifications-dialog";
@@ -33,6 +34,12 @@ const BrowseChannelsDialog = lazyDialog(() => import("../discovery/browse-channe
 const KeptWordsDialog = lazyDialog(() => import("../settings/kept-words-dialog"));
 const InviteFriendsDialog = lazyDialog(() => import("../community/invitations/invite-friends-dialog"));
 
+/** However the dialog is closed, the link that may have led to it is answered. The page's end closes none. */
+const answering = (kind: "invite" | "template", onClose: () => void) => () => {
+  answerPendingLink(kind);
+  onClose();
+};
+
 const DIALOGS: DialogTable = {
   search: (_, { onClose }) => <SearchDialog onClose={onClose} />,
   shortcuts: (_, { onClose }) => <ShortcutsDialog onClose={onClose} />,
@@ -48,8 +55,12 @@ const DIALOGS: DialogTable = {
   createWorkspace: ({ discord }, { onClose }) => (
     <CreateCommunityDialog discord={discord} onClose={onClose} />
   ),
-  joinWorkspace: ({ code }, { onClose }) => <JoinCommunityDialog code={code} onClose={onClose} />,
-  template: ({ code }, { onClose }) => <TemplateDialog code={code} onClose={onClose} />,
+  joinWorkspace: ({ code }, { onClose }) => (
+    <JoinCommunityDialog code={code} onClose={answering("invite", onClose)} />
+  ),
+  template: ({ code }, { onClose }) => (
+    <TemplateDialog code={code} onClose={answering("template", onClose)} />
+  ),
   keptWords: ({ community, words }, { onClose }) => (
     <KeptWordsDialog community={community} words={words} onClose={onClose} />
   ),

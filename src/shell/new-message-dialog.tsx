@@ -28,7 +28,7 @@ export default function NewMessageDialog({ onClose }: { onClose: () => void }) {
       peopleGroup(await findPeople(engine, query, federated).catch(failWith("Search failed"))),
     [engine, federated],
   );
-  const open = ({ id }: Person) => opening.run(() => writeTo(engine, id, onClose));
+  const open = ({ id }: Person) => opening.run((left) => writeTo(engine, id, onClose, left));
   return (
     <ModalDialog title="New message" onClose={onClose}>
       <ChoiceList

@@ -4,6 +4,7 @@ import { isJsonObject } from "../../contract/reading/record";
 import type { Engine } from "../application/engine/engine";
 import { openInternalLink } from "../application/navigation/internal-links";
 import {
+  askAgain,
   takePendingInvite,
   takePendingMessage,
   takePendingTemplate,
@@ -67,6 +68,7 @@ export function usePendingDialogs(
   const openAsked = useEffectEvent((dialog: ShellDialog) => open(dialog));
   const showProfile = useEffectEvent((request: ProfileRequest) => openProfile(request));
 
+  useEffect(() => askAgain, []);
   useEffect(() => {
     if (!synced) return;
     openPending();

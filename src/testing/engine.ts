@@ -106,9 +106,9 @@ export async function makeEngine(options: TestEngineOptions = {}): Promise<TestE
       device = next;
     },
     live: period.signal,
-    notice: (kind, text) => {
+    notice: (kind, text, unsent) => {
       lastNotice += 1;
-      const notice = { id: lastNotice, kind, text };
+      const notice = { id: lastNotice, kind, text, unsent };
       state.update((current) => addNotice(current, notice));
     },
     receive: async (frame) => {

@@ -6,6 +6,7 @@ import * as v from "valibot";
 import type { SessionGrant } from "../../../contract/accounts/account-records";
 import type { DeviceSessionAnswer } from "../../../contract/accounts/device-records";
 import { pairingFingerprint } from "../../../contract/crypto/pairing";
+import { MINUTE_MS } from "../../../contract/time/durations";
 import { AccountSession } from "../account/account-session";
 import { DeviceKeySession, findRevocation } from "../account/device-key-session";
 import type { DeviceRecord } from "../account/keys/device-record";
@@ -16,7 +17,7 @@ import { socketUrl } from "../api/config";
 import { signInWithDeviceProof } from "../api/device-proof";
 import { ReadableError } from "../readable-error";
 import { ExperimentClient, ExperimentsAnswer } from "../signals";
-import type { AppPhase, Notice, OwnRecord } from "../state/app-state";
+import type { AppPhase, Notice, OwnRecord, UnsentPlace } from "../state/app-state";
 import { AppStateStore } from "../state/app-state-store";
 import { addNotice, withIdentity } from "../state/state-changes";
 import type { LocalStore } from "../storage/local-store";
@@ -28,6 +29,8 @@ import type { ServerFrame } from "./connection/server-frames";
 import type { Engine, EngineArea } from "./engine";
 
 const ASK_AGAIN_AFTER_MS = 10_000;
+/** What the service says to a device whose keys open the account no more. */
+const SHUT_OUT: ReadonlySet<string> = new Set(["device_revoked", "keys_replaced", "account_disabled"]);
 
 export class ClientEngine implements Engine {
   readonly state = new AppStateStore();
@@ -196,9 +199,9 @@ export class ClientEngine implements Engine {
     }
   }
 
-  notice(kind: Notice["kind"], text: string): void {
+  notice(kind: Notice["kind"], text: string, unsent?: UnsentPlace): void {
     this.lastNotice += 1;
-    const notice = { id: this.lastNotice, kind, text };
+    const notice = { id: this.lastNotice, kind, text, unsent };
     this.state.update((state) => addNotice(state, notice));
   }
 
@@ -220,16 +223,17 @@ export class ClientEngine implements Engine {
 
   /**
    * A browser that was removed from the account erases what it holds as soon as it hears so, by whatever road it heard that
-   * its session is over. Nobody has to sign in for that.
+   * its session is over, and also when it is removed only after that. Nobody has to sign in for it.
    */
   private async askWhatHappened(): Promise<void> {
-    const isOver = () => !this.stopped && this.state.get().phase === "reauth";
+    const { period } = this;
+    const isOver = () => !this.stopped && this.period === period && this.state.get().phase === "reauth";
     while (isOver()) {
       // Undefined while the service can't be asked.
       const reason = await findRevocation(this.api.base, this.record).catch(() => undefined);
       if (reason && isOver()) this.revoked(reason);
-      if (reason !== undefined) return;
-      await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_AFTER_MS));
+      const pause = reason === undefined ? ASK_AGAIN_AFTER_MS : MINUTE_MS;
+      await new Promise((resolve) => setTimeout(resolve, pause));
     }
   }
 
@@ -253,8 +257,7 @@ export class ClientEngine implements Engine {
       const grant = await signInWithDeviceProof(this.api.base, this.record, password, email, totpCode);
       await this.continueWith(this.session, grant);
     } catch (error) {
-      const isShutOut =
-        error instanceof ApiError && (error.code === "device_revoked" || error.code === "account_disabled");
+      const isShutOut = error instanceof ApiError && SHUT_OUT.has(error.code);
       if (!isShutOut) throw error;
       this.revoked(error.code);
     }

@@ -11,7 +11,7 @@ import type { DeviceRecord } from "../account/keys/device-record";
 import type { IdentityDirectory } from "../account/keys/identity-directory";
 import type { ApiClient } from "../api/api";
 import type { ExperimentClient } from "../signals";
-import type { Notice } from "../state/app-state";
+import type { Notice, UnsentPlace } from "../state/app-state";
 import type { AppStateStore } from "../state/app-state-store";
 import type { LocalStore } from "../storage/local-store";
 import type { SnapshotKeeper } from "../storage/snapshot";
@@ -37,7 +37,7 @@ export interface Engine {
    * listens for the account ends with it; signing in again begins another one.
    */
   readonly live: AbortSignal;
-  notice(kind: Notice["kind"], text: string): void;
+  notice(kind: Notice["kind"], text: string, unsent?: UnsentPlace): void;
   /** For a page that leaves the account. */
   stop(): void;
 }

@@ -1,4 +1,5 @@
 /** Trusting a contact's new security key, which sets free what has waited for it. */
+import { keepTrustedKeys } from "./connection/trusted-keys";
 import type { Engine } from "./engine";
 import { changeMessage } from "./messages/message-status";
 import { kickOutbox } from "./messages/outbox";
@@ -10,6 +11,7 @@ export async function acceptIdentity(engine: Engine, userId: string): Promise<vo
   const pin = await store.pin(userId);
   if (!pin?.changedTo) return;
   await directory.acceptIdentity(userId, pin.changedTo);
+  await keepTrustedKeys(engine);
   for (const record of await store.outbox()) {
     if (!record.held) continue;
     await store.putOutbox({ ...record, held: false, nextAttemptAt: 0, lastError: null });

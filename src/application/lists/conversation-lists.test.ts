@@ -66,6 +66,17 @@ test("lists and marks leave out what was put away, silenced or not yet accepted"
   expect(windowTitleText(titleUnreadCounts(state))).toBe("(99+) Vantro");
 });
 
+test("what was answered in a closed ticket counts for whoever opened it, until they have read it", () => {
+  const closed = { ...channel("ticket", "o"), archived: true, closedTicket: true };
+  const countsWith = (unread: number, mentions: number) => {
+    const local = { ticket: summary("ticket", { unread, mentions }) as ConversationSummary };
+    const now = { ...state, conversations: byId(closed), local };
+    return [totalMentions(now), communityUnreadTotals(now, "o").unread, groupUnreadConversations(now).length];
+  };
+  expect(countsWith(2, 1)).toEqual([1, 2, 1]);
+  expect(countsWith(0, 0)).toEqual([0, 0, 0]);
+});
+
 test("a call shows who was announced until its people are known", () => {
   const activeCall = { id: "call", video: true, state: "ACTIVE", startedAt: 3, participantIds: ["a", "b"] };
   const conversations = byId({ ...channel("room", "o"), activeCall });

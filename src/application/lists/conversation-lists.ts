@@ -3,13 +3,13 @@
  * state that answer new lists each time: select them with `shallowEqual`.
  */
 import type { Conversation } from "../../../contract/conversations/conversation-records";
-import { PERSONAL_WORKSPACE } from "../../../contract/conversations/workspace-prefs";
-import { dueSavedItemCount, workspaceIdFor } from "../preferences/arrangement";
 import {
   communityMutedUntil,
   conversationMutedUntil,
   effectiveNotifyLevel,
-} from "../preferences/notify-rules";
+} from "../../../contract/conversations/notify-rules";
+import { PERSONAL_WORKSPACE } from "../../../contract/conversations/workspace-prefs";
+import { dueSavedItemCount, workspaceIdFor } from "../preferences/arrangement";
 import type { AppState } from "../state/app-state";
 
 export function isDirectConversation({ type }: Pick<Conversation, "type">): boolean {
@@ -90,16 +90,22 @@ export function archivedDirectConversations(state: AppState): Conversation[] {
   );
 }
 
-/** Nobody can open an archived channel from a list, so whatever is unread there asks for nobody. */
-const isOpenPlace = (conversation: Conversation | undefined) =>
-  conversation !== undefined && (isDirectConversation(conversation) || !conversation.archived);
+/** Whoever opened a ticket finds what was answered, also when it was closed with that. */
+export function hasLastAnswer(state: Pick<AppState, "local">, { id, closedTicket }: Conversation): boolean {
+  return closedTicket && unreadCount(state, id) > 0;
+}
+
+/** Nobody can open another archived channel from a list, so whatever is unread there asks for nobody. */
+const isOpenPlace = (state: Pick<AppState, "local">, conversation: Conversation | undefined) =>
+  conversation !== undefined &&
+  (isDirectConversation(conversation) || !conversation.archived || hasLastAnswer(state, conversation));
 
 /** Only where no single community is looked at. */
 export function conversationsWithMentions(state: AppState, workspace: string | null): Conversation[] {
   if (workspace !== null) return [];
   return conversationsWhere(
     state,
-    (conversation) => (state.local[conversation.id]?.mentions ?? 0) > 0 && isOpenPlace(conversation),
+    (conversation) => (state.local[conversation.id]?.mentions ?? 0) > 0 && isOpenPlace(state, conversation),
   );
 }
 
@@ -121,9 +127,10 @@ export function countUnreadDirectConversations(state: AppState): number {
   ).length;
 }
 
-export function totalMentions({ local, conversations }: AppState): number {
-  return Object.values(local).reduce(
-    (sum, { id, mentions }) => (mentions > 0 && isOpenPlace(conversations[id]) ? sum + mentions : sum),
+export function totalMentions(state: AppState): number {
+  return Object.values(state.local).reduce(
+    (sum, { id, mentions }) =>
+      mentions > 0 && isOpenPlace(state, state.conversations[id]) ? sum + mentions : sum,
     0,
   );
 }
@@ -132,7 +139,7 @@ function channelsOf(state: AppState, orgId: string | null): Conversation[] {
   if (orgId === null) return [];
   return Object.values(state.conversations).filter(
     (conversation) =>
-      conversation.type === "CHANNEL" && conversation.orgId === orgId && isOpenPlace(conversation),
+      conversation.type === "CHANNEL" && conversation.orgId === orgId && isOpenPlace(state, conversation),
   );
 }
 
@@ -174,7 +181,7 @@ export function titleUnreadCounts(state: AppState): TitleCounts {
   const counts = { count: 0, activity: false };
   for (const conversation of Object.values(state.conversations)) {
     const { unread = 0, mentions = 0 } = state.local[conversation.id] ?? {};
-    if ((unread === 0 && mentions === 0) || !isOpenPlace(conversation)) continue;
+    if ((unread === 0 && mentions === 0) || !isOpenPlace(state, conversation)) continue;
     if (isDirectConversation(conversation)) {
       if (isHeard(state, conversation)) counts.count += unread;
     } else {
@@ -244,7 +251,7 @@ export function groupUnreadConversations(state: AppState): UnreadGroup[] {
     state,
     (conversation) =>
       unreadCount(state, conversation.id) > 0 &&
-      isOpenPlace(conversation) &&
+      isOpenPlace(state, conversation) &&
       isHeard(state, conversation) &&
       !isHidden(state, conversation),
   );

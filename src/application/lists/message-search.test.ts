@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { makeEngine } from "../../testing/engine";
 import { makeMessage } from "../../testing/local-message";
 import { byId, makeConversation, makeUser } from "../../testing/records";
@@ -43,6 +43,13 @@ test("a day is that on which something was said, also while the service's clock 
   const message = makeMessage("m", ahead, { sentAt: midnight(2024, 5, 4), serverTs: ahead });
   const isFound = (typed: string) => matchesSearchQuery(message, parseSearchQuery(typed), undefined);
   expect([isFound("before:2024-05-05"), isFound("after:2024-05-05")]).toEqual([true, false]);
+});
+
+test("the day after begins at its midnight, also where the clocks change in between", () => {
+  vi.stubEnv("TZ", "Europe/Berlin");
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { after } = parseSearchQuery("after:2026-10-25");
+  expect([after, after && after - midnight(2026, 10, 25)]).toEqual([midnight(2026, 10, 26), 25 * 36e5]);
 });
 
 test("messages are found by the name of somebody whom this device hasn't met", async () => {

@@ -8,7 +8,6 @@ import { record } from "../../../contract/reading/record";
 import { addressesIn } from "../../../contract/text/addresses";
 import { cutText } from "../../../contract/text/cutting";
 import { textFinder } from "../../../contract/text/searching";
-import { DAY_MS } from "../../../contract/time/durations";
 import { path } from "../api/path";
 import { ensureSenders } from "../engine/connection/people";
 import type { Engine } from "../engine/engine";
@@ -59,19 +58,22 @@ function takeFilter(query: SearchQuery, word: string, value: string): boolean {
     return kind !== undefined;
   }
   if (word !== "before" && word !== "after") return false;
-  const midnight = localMidnight(value);
-  if (midnight === null) return false;
   // The day itself is neither before nor after itself.
-  query[word] = word === "after" ? midnight + DAY_MS : midnight;
+  const midnight = localMidnight(value, word === "after" ? 1 : 0);
+  if (midnight === null) return false;
+  query[word] = midnight;
   return true;
 }
 
-/** Null for days that no calendar has, which dates would quietly move to the next month. */
-function localMidnight(text: string): number | null {
+/**
+ * So many days later: not all of them have 24 hours. Null for days that no calendar has, which dates would quietly move
+ * to the next month.
+ */
+function localMidnight(text: string, later: number): number | null {
   const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(text) ?? [];
   const date = new Date(Number(year), Number(month) - 1, Number(day));
   const isReal = date.getMonth() === Number(month) - 1 && date.getDate() === Number(day);
-  return isReal ? date.getTime() : null;
+  return isReal ? date.setDate(date.getDate() + later) : null;
 }
 
 type Sender = Pick<KnownUser, "displayName" | "username">;

@@ -36,8 +36,10 @@ export function buildInviteLink(code: string): string {
   return `${webOrigin()}/invite/${code}`;
 }
 
+export const messagePath = (conversationId: string, messageId: string) => `/m/${conversationId}/${messageId}`;
+
 export function buildMessageLink(conversationId: string, messageId: string): string {
-  return `${webOrigin()}/m/${conversationId}/${messageId}`;
+  return webOrigin() + messagePath(conversationId, messageId);
 }
 
 export function buildTemplateLink(code: string): string {

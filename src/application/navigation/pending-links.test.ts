@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import {
+  answerPendingLink,
   capturePendingLinks,
   takePendingInvite,
   takePendingMessage,
@@ -7,7 +8,12 @@ import {
 } from "./pending-links";
 
 beforeEach(() => sessionStorage.clear());
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+  answerPendingLink("invite");
+  answerPendingLink("template");
+});
 
 /** Opens the app at an address, and hands out what was kept of it. */
 function openAt(address: string) {
@@ -44,8 +50,49 @@ test("a damaged stored value is dropped, not handed out", () => {
   expect(sessionStorage.length).toBe(0);
 });
 
-test("without session storage the link waits in memory", () => {
-  vi.stubGlobal("sessionStorage", undefined);
+test("without storage the link waits in memory", () => {
+  vi.stubGlobal("localStorage", undefined);
   expect(openAt("/join/wxyz")[0]).toBe("WXYZ");
   expect(takePendingInvite()).toBeNull();
+});
+
+const DAY_MS = 24 * 60 * 60_000;
+
+/** What a window asks at its start, when the last one was closed some days ago. */
+async function laterWindow(days: number) {
+  vi.setSystemTime(Date.now() + days * DAY_MS);
+  sessionStorage.clear();
+  vi.resetModules();
+  const links = await import("./pending-links");
+  return { links, asked: [links.takePendingInvite(), links.takePendingTemplate()] };
+}
+
+test.each([
+  ["invite", "/join/wxyz", ["WXYZ", null]],
+  ["template", "/template/abc123", [null, "ABC123"]],
+] as const)(
+  "an %s that a window was closed over comes again until it is answered",
+  async (kind, address, link) => {
+    vi.useFakeTimers({ toFake: ["Date"] });
+    openAt(address);
+    const { links, asked } = await laterWindow(2);
+    expect(asked).toEqual(link);
+    // The screens of one account have ended without an answer, and those of another begin.
+    links.askAgain();
+    expect([links.takePendingInvite(), links.takePendingTemplate()]).toEqual(link);
+    links.answerPendingLink(kind);
+    links.askAgain();
+    expect([links.takePendingInvite(), links.takePendingTemplate()]).toEqual([null, null]);
+    expect((await laterWindow(0)).asked).toEqual([null, null]);
+
+    openAt(address);
+    expect((await laterWindow(8)).asked).toEqual([null, null]);
+  },
+);
+
+test("closing a dialog that no link has led to answers none", () => {
+  window.history.replaceState(null, "", "/join/wxyz");
+  capturePendingLinks();
+  answerPendingLink("invite");
+  expect(takePendingInvite()).toBe("WXYZ");
 });

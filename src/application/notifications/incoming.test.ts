@@ -50,6 +50,16 @@ test.each<[string, Partial<Conversation>, "me" | "all" | null, Partial<Workspace
   expect(shown.map(({ title, body }) => `${title}: ${body}`)).toEqual(expected ? [expected] : []);
 });
 
+test.each([
+  ["a message leads to the newest ones", null, {}, "/dms/c/c1"],
+  ["a mention leads to its own words", "me", {}, "/m/c1/m"],
+  ["a mention in a thread leads there", "me", { threadRootId: "root" }, "/dms/c/c1/thread/root"],
+] as const)("the notice of %s", async (_, mention, said, href) => {
+  const engine = await makeEngine();
+  notifyIncoming(engine, makeMessage("m", 1, said), makeConversation("c1", group), mention);
+  expect(notify).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ href }));
+});
+
 test("a group that nobody is named in stays quiet when the user wants that", async () => {
   updatePreferences({ groupNotifications: false });
   const engine = await makeEngine();

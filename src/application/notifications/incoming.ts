@@ -1,5 +1,6 @@
 /** Decides whether a new message is worth a notice, and in which words. */
 import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { effectiveNotifyLevel, notifiesAtLevel } from "../../../contract/conversations/notify-rules";
 import type { Engine } from "../engine/engine";
 import { threadOf } from "../engine/reading/thread-calls";
 import { sectionOf } from "../lists/conversation-lists";
@@ -7,7 +8,6 @@ import type { LocalMessage } from "../messages/local-message";
 import { messagePreviewText } from "../messages/message-preview";
 import { senderNameOf } from "../messages/sender-name";
 import { workspaceIdFor } from "../preferences/arrangement";
-import { effectiveNotifyLevel, notifiesAtLevel } from "../preferences/notify-rules";
 import { getPreferences } from "../preferences/prefs";
 import { areNoticesPaused, showMessageNotice } from "./notices";
 
@@ -32,6 +32,7 @@ export function notifyIncoming(
       section: sectionOf(conversation),
       conversationId: message.conversationId,
       threadRoot: threadOf(engine, message),
+      messageId: mention ? message.id : undefined,
     },
     engine.store.name,
   );

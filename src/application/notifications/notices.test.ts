@@ -16,7 +16,7 @@ test.each([
       showMessageNotice("Ada", "Hello", { section: "home", conversationId: "c1", threadRoot: null }, "db"),
   ],
   ["a wish to connect", () => showRequestNotice("Ada", "db")],
-  ["a reminder", () => showReminderNotice("Tea", "Now", null, "home", "db")],
+  ["a reminder", () => showReminderNotice("Tea", "Now", null, "db")],
   ["a meeting", () => showMeetingNotice("Tea", "Now", null, "db")],
 ])("%s arrives with the sound that the user has chosen", (_, show) => {
   const silent = [true, false].map((messageSound) => {

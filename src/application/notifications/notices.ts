@@ -1,12 +1,13 @@
 /** What deserves the user's attention elsewhere, in as many words as they allow. */
 import type { Engine } from "../engine/engine";
-import { type Route, type RouteSection, routePath } from "../navigation/routes";
+import { messagePath } from "../navigation/links";
+import { type Route, routePath } from "../navigation/routes";
 import { getPreferences } from "../preferences/prefs";
 import { messageChimeState, soundChime } from "./chime";
 import { showNotification } from "./show-notification";
 
-function conversationHref(conversationId: string | null, section: RouteSection = "home"): string | null {
-  return conversationId && routePath({ section, conversationId });
+function conversationHref(conversationId: string | null): string | null {
+  return conversationId && routePath({ section: "home", conversationId });
 }
 
 /** Also by "Do not disturb". Calls ring all the same. */
@@ -18,7 +19,16 @@ function pageHasFocus(): boolean {
   return document.visibilityState === "visible" && document.hasFocus();
 }
 
-type MessagePlace = Pick<Route, "section" | "threadRoot"> & { conversationId: string };
+type MessagePlace = Pick<Route, "section" | "threadRoot"> & {
+  conversationId: string;
+  /** Where it leads to one message, and not to the newest ones. */
+  messageId?: string | null;
+};
+
+function placeHref({ messageId, ...place }: MessagePlace): string {
+  if (messageId && !place.threadRoot) return messagePath(place.conversationId, messageId);
+  return routePath({ ...place, panel: place.threadRoot ? "thread" : null });
+}
 
 /** While the app is in front, its own chime is enough. `database` is the account's. */
 export function showMessageNotice(title: string, body: string, place: MessagePlace, database: string): void {
@@ -30,7 +40,7 @@ export function showMessageNotice(title: string, body: string, place: MessagePla
       title: notificationText ? title : "Vantro",
       body: notificationText ? body : "New message",
       tag: place.threadRoot ?? place.conversationId,
-      href: routePath({ ...place, panel: place.threadRoot ? "thread" : null }),
+      href: placeHref(place),
       // One sound for one message.
       silent: chimes || !messageSound,
       database,
@@ -56,8 +66,7 @@ export function showRequestNotice(who: string, database: string): void {
 export function showReminderNotice(
   title: string,
   body: string,
-  conversationId: string | null,
-  section: RouteSection,
+  place: MessagePlace | null,
   database: string,
 ): void {
   const { notifications, notificationText, messageSound } = getPreferences();
@@ -66,7 +75,7 @@ export function showReminderNotice(
     title: notificationText ? title : "Vantro reminder",
     body: notificationText ? body : "You have a reminder",
     tag: `reminder:${title}`,
-    href: conversationHref(conversationId, section) ?? "/later",
+    href: place ? placeHref(place) : "/later",
     silent: !messageSound,
     database,
   });

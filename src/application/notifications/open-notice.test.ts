@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { makeEngine } from "../../testing/engine";
 import { switchSavedAccount } from "../account/switch-account";
+import { takePendingMessage } from "../navigation/pending-links";
 import { navigatePath } from "../navigation/routes";
 import { openNotice } from "./clicked-notice";
 import { CLICKED_NOTICES } from "./open-notice";
@@ -18,4 +19,6 @@ test("a notice that was clicked before any account was open opens its own, once"
   expect(switchSavedAccount).toHaveBeenCalledExactlyOnceWith(engine, "second", "/dms/c/c1");
   openNotice({ href: "/dms/c/c2", database: engine.store.name });
   expect(navigatePath).toHaveBeenCalledExactlyOnceWith("/dms/c/c2");
+  openNotice({ href: "/m/c3/named", database: engine.store.name });
+  expect([takePendingMessage(), vi.mocked(navigatePath).mock.calls.length]).toEqual(["/m/c3/named", 1]);
 });

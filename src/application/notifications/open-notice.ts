@@ -2,13 +2,13 @@
 import { switchSavedAccount } from "../account/switch-account";
 import type { Engine, EngineArea } from "../engine/engine";
 import { isAskedFirst } from "../navigation/leaving";
-import { navigatePath } from "../navigation/routes";
+import { openPath } from "../navigation/pending-links";
 import { errorMessageOr } from "../readable-error";
 import { type NoticeTarget, onClickedNotice } from "./clicked-notice";
 
 export function openIn(engine: Engine, { href, database }: NoticeTarget): void {
   if (database === engine.store.name) {
-    navigatePath(href);
+    openPath(href);
     return;
   }
   const leave = () =>

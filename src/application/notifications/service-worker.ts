@@ -12,7 +12,7 @@ import { openIn } from "./open-notice";
 /** Where the worker reads what the user wants to be told. */
 const PREFERENCES_DATABASE = "vantro-sw";
 
-const TARGET = /^\/(?:home|dms|activity|later|settings|workspace)(?:\/[A-Za-z0-9_%-]{1,128}){0,4}$/;
+const TARGET = /^\/(?:home|dms|m|activity|later|settings|workspace)(?:\/[A-Za-z0-9_%-]{1,128}){0,4}$/;
 
 let registration: ServiceWorkerRegistration | null = null;
 

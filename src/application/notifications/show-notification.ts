@@ -3,7 +3,7 @@
  * notice's page.
  */
 import { cutText } from "../../../contract/text/cutting";
-import { navigatePath } from "../navigation/routes";
+import { openPath } from "../navigation/pending-links";
 import { activeServiceWorker } from "./service-worker";
 
 const ICON = "/pipkin-192.png";
@@ -69,7 +69,7 @@ async function showInBrowser(notice: Notice): Promise<void> {
     const notification = new Notification(title, { ...shown, tag });
     notification.onclick = () => {
       window.focus();
-      if (href) navigatePath(href);
+      if (href) openPath(href);
       notification.close();
     };
   }

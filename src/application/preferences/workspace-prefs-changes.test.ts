@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
+import { categoryNotifyLevel, effectiveNotifyLevel } from "../../../contract/conversations/notify-rules";
 import {
   EMPTY_WORKSPACE_PREFS,
   MUTE_FOREVER,
   type WorkspacePrefs,
 } from "../../../contract/conversations/workspace-prefs";
 import { conversationPlacement } from "./arrangement";
-import { categoryNotifyLevel, effectiveNotifyLevel } from "./notify-rules";
 import { applyPrefOps, notificationToggleOps, type PrefOp } from "./workspace-prefs-changes";
 
 const prefsWith = (given: Partial<WorkspacePrefs>): WorkspacePrefs => ({

@@ -4,6 +4,12 @@
  */
 import * as v from "valibot";
 import {
+  categoryNotifyLevel,
+  chosenNotifyLevel,
+  conversationMutedUntil,
+  effectiveNotifyLevel,
+} from "../../../contract/conversations/notify-rules";
+import {
   LONGEST_SECTION_NAME,
   MOST_FAVORITES,
   MOST_RECENTS,
@@ -20,12 +26,6 @@ import {
 import { integer, isJsonObject } from "../../../contract/reading/record";
 import { cutText } from "../../../contract/text/cutting";
 import type { Placement } from "./arrangement";
-import {
-  categoryNotifyLevel,
-  chosenNotifyLevel,
-  conversationMutedUntil,
-  effectiveNotifyLevel,
-} from "./notify-rules";
 
 const SECTION_ID_SYMBOLS = "abcdefghijklmnopqrstuvwxyz0123456789";
 

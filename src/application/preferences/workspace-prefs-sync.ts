@@ -15,8 +15,10 @@ import { ChangedThings } from "../engine/connection/shared-load";
 import { untilAnswered } from "../engine/connection/until-answered";
 import { type Engine, type EngineArea, engineMemory } from "../engine/engine";
 import { keepWaiting } from "../engine/messages/keep-waiting";
+import { recount } from "../engine/reading/summary-sync";
 import { SerialChains } from "../engine/serial-chains";
 import type { AppState } from "../state/app-state";
+import { keepUnchanged } from "../state/unchanged";
 import { workspaceIdFor } from "./arrangement";
 import type { PrefOp } from "./workspace-prefs-changes";
 import {
@@ -37,6 +39,9 @@ const chains = engineMemory(() => new SerialChains());
 const changedElsewhere = engineMemory(
   (engine) => new ChangedThings((ids) => refreshPreferences(engine, ids)),
 );
+
+/** What decided in each workspace who hears of what when it was counted. */
+const countedBy = engineMemory(() => new Map<string, object>());
 
 type SavedListener = (engine: Engine, saved: readonly SavedItem[], before: AppState) => void;
 const savedListeners = engineMemory(() => new Set<SavedListener>());
@@ -98,7 +103,7 @@ async function fetchLater(engine: Engine, id: string): Promise<void> {
 async function fetchDocument(engine: Engine, id: string): Promise<void> {
   const before = engine.state.get();
   adoptDocument(engine, id, await engine.api.json("GET", path`/v1/me/preferences/${id}`, WorkspaceDocument));
-  tellSaved(engine, id, before);
+  tellTaken(engine, id, before);
 }
 
 /** What can't be sent without a line goes out with the next change or refresh. */
@@ -127,14 +132,14 @@ async function sendOnce(engine: Engine, id: string): Promise<boolean> {
       engine.api.json("PUT", place, WorkspaceDocument, { body }),
     );
     confirmAttempt(engine, id, document);
-    tellSaved(engine, id, before);
+    tellTaken(engine, id, before);
     return true;
   } catch (error) {
     if (!(error instanceof ApiError)) throw error;
     const current = error.status === 409 ? currentDocument(error) : null;
     if (current) {
       adoptDocument(engine, id, current);
-      tellSaved(engine, id, before);
+      tellTaken(engine, id, before);
     } else if (error.status === 400 || error.status === 404) dropChanges(engine, id);
     return current === null;
   }
@@ -145,8 +150,19 @@ function currentDocument({ details }: ApiError): WorkspaceDocument | null {
   return read.success ? read.output : null;
 }
 
-function tellSaved(engine: Engine, id: string, before: AppState): void {
+/** Where somebody wants to hear nothing, it doesn't count when everybody is called: neither what comes nor what came. */
+function countAsMuted(engine: Engine, { workspaceId, prefs }: WorkspaceDocument): void {
+  const { notify, categoryNotify, mutedUntil, community } = prefs;
+  const known = countedBy(engine).get(workspaceId);
+  const levels = keepUnchanged(known, { notify, categoryNotify, mutedUntil, community });
+  countedBy(engine).set(workspaceId, levels);
+  if (known && levels !== known) void recount(engine);
+}
+
+/** After the service has said, or confirmed, what it has. */
+function tellTaken(engine: Engine, id: string, before: AppState): void {
   const { document, changes } = workspaceOf(engine, id);
+  if (document) countAsMuted(engine, document);
   if (id !== PERSONAL_WORKSPACE || changes.length > 0 || engine.live.aborted) return;
   for (const listener of savedListeners(engine)) listener(engine, document?.prefs.saved ?? [], before);
 }

@@ -34,8 +34,9 @@ async function showReminder(engine: Engine, item: ReminderItem, firedAt: number)
   const title = item.content ? await reminderSubject(engine, item.content) : "Reminder";
   const otherwise = source === "later" ? "A message you saved for later" : "Vantro reminder";
   engine.notice("info", `Reminder: ${title}`);
-  const { conversationId = null } = ref ?? {};
+  const { conversationId, messageId } = ref ?? {};
   const section = sectionOf(engine.state.get().conversations[conversationId ?? ""]);
-  showReminderNotice(title, note || otherwise, conversationId, section, store.name);
+  const place = conversationId ? { section, conversationId, messageId, threadRoot: null } : null;
+  showReminderNotice(title, note || otherwise, place, store.name);
   return true;
 }

@@ -90,6 +90,8 @@ export interface MessageWindow {
   detached?: boolean;
   /** The time up to which the user had read when the conversation opened with unread messages. */
   unreadAfter?: number | null;
+  /** The message that calls the user, where the view begins in place of the newest one. */
+  beginAt?: string | null;
 }
 
 export interface CategoryRecord {
@@ -135,6 +137,15 @@ export interface Notice {
   id: number;
   kind: "error" | "info";
   text: string;
+  /** The message that wasn't sent. The notice stays until somebody has seen to it. */
+  unsent?: UnsentPlace | undefined;
+}
+
+export interface UnsentPlace {
+  conversationId: string;
+  threadRootId: string | null;
+  /** Null while its files are on their way: they show with the conversation. */
+  messageId: string | null;
 }
 
 export type AppState = Readonly<{
@@ -186,6 +197,8 @@ export type AppState = Readonly<{
   waiting: ById<true>;
   history: HistoryState;
   notices: readonly Notice[];
+  /** The conversations with messages of the user's that weren't sent. */
+  notSent: readonly string[];
 }>;
 
 /** Those that tell when it has changed, as a time of `performance.now()`. */
@@ -233,4 +246,5 @@ export const INITIAL_APP_STATE: AppState = {
     backup: { mode: "off", pending: 0, lastUploadAt: null, error: null },
   },
   notices: [],
+  notSent: [],
 };

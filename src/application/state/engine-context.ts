@@ -17,8 +17,13 @@ export function EngineProvider({ engine, children }: { engine: ClientEngine; chi
   return createElement(EngineContext, { value: engine }, children);
 }
 
+/** For what also stands where nobody is signed in. */
+export function useEngineIfAny(): ClientEngine | null {
+  return useContext(EngineContext);
+}
+
 export function useEngine(): ClientEngine {
-  const engine = useContext(EngineContext);
+  const engine = useEngineIfAny();
   if (!engine) throw new Error("useEngine outside EngineProvider");
   return engine;
 }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { effectiveNotifyLevel } from "../../../contract/conversations/notify-rules";
 import { EMPTY_WORKSPACE_PREFS } from "../../../contract/conversations/workspace-prefs";
 import type { ServerMessage } from "../../../contract/messages/message-records";
 import type { ServerInfo } from "../../../contract/server-info";
@@ -11,7 +12,6 @@ import { openConversation } from "../engine/messages/windows";
 import { bumpSummary } from "../engine/reading/conversation-summaries";
 import type { LocalMessage } from "../messages/local-message";
 import { withReaction } from "../messages/message-changes";
-import { effectiveNotifyLevel } from "../preferences/notify-rules";
 import { applyPrefOps } from "../preferences/workspace-prefs-changes";
 import { type AppState, INITIAL_APP_STATE } from "./app-state";
 import { applyCallRecord, applyTyping } from "./state-changes";

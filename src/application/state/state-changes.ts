@@ -163,8 +163,21 @@ export function withIdentity(state: AppState, pin: IdentityPin): AppState {
   return { ...state, identityAlerts: pin.changedTo === null ? others : [...others, pin] };
 }
 
+/** One about unsent messages speaks for all of its conversation. */
 export function addNotice(state: AppState, notice: Notice): AppState {
-  return { ...state, notices: [...state.notices, notice].slice(-MOST_NOTICES) };
+  const { unsent } = notice;
+  const others = state.notices.filter(
+    (known) => !unsent || known.unsent?.conversationId !== unsent.conversationId,
+  );
+  return { ...state, notices: [...others, notice].slice(-MOST_NOTICES) };
+}
+
+/** What was told of the others has been seen to. */
+export function withNotSent(state: AppState, ids: readonly string[]): AppState {
+  const notSent = keepUnchanged(state.notSent, ids);
+  if (notSent === state.notSent) return state;
+  const notices = state.notices.filter(({ unsent }) => !unsent || ids.includes(unsent.conversationId));
+  return { ...state, notSent, notices };
 }
 
 export function removeNotice(state: AppState, id: number): AppState {

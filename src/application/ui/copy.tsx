@@ -1,6 +1,6 @@
 import { Check, Copy } from "lucide-react";
 import { useState } from "react";
-import { useText } from "../../i18n/text";
+import { useSharedText } from "../../i18n/one-language";
 import { UnsavedChanges } from "./dialogs/unsaved-changes";
 import { useCopied } from "./use-copied";
 import "./copy.css";
@@ -16,7 +16,7 @@ interface CopyButtonProps {
 }
 
 export function CopyButton({ text, label, disabled, shownForMs, onCopied }: CopyButtonProps) {
-  const words = useText();
+  const words = useSharedText();
   const { copied, copy } = useCopied(shownForMs ?? null);
   const isCopied = copied === text;
   const Icon = isCopied ? Check : Copy;

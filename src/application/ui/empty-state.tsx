@@ -1,7 +1,7 @@
 /** What stands in place of content that isn't there: nothing yet, no connection, or a failure that can be tried again. */
 import { CircleAlert, WifiOff } from "lucide-react";
 import { type ReactNode, useEffect, useEffectEvent, useRef, useSyncExternalStore } from "react";
-import { useText } from "../../i18n/text";
+import { useSharedText } from "../../i18n/one-language";
 import "./empty-state.css";
 
 interface EmptyStateProps {
@@ -32,7 +32,7 @@ interface FailedStateProps {
 
 /** Tries again by itself when the network comes back. */
 export function FailedState({ title, onRetry }: FailedStateProps) {
-  const text = useText();
+  const text = useSharedText();
   const isOnline = useSyncExternalStore(subscribeConnection, () => navigator.onLine);
   const retry = useEffectEvent(onRetry);
   const wasOnline = useRef(isOnline);

@@ -1,5 +1,5 @@
 /** The shape of rows that are on their way, in the places where they will stand. */
-import { useText } from "../../i18n/text";
+import { useSharedText } from "../../i18n/one-language";
 import "./skeleton.css";
 
 /** The lengths of the lines, in percent, over and over. */
@@ -12,7 +12,7 @@ interface SkeletonRowsProps {
 }
 
 export function SkeletonRows({ count = 5, of = "names" }: SkeletonRowsProps) {
-  const text = useText();
+  const text = useSharedText();
   return (
     <div role="status" aria-busy aria-label={text("collection_loading")}>
       {Array.from({ length: count }, (_, row) => {

@@ -73,7 +73,11 @@ export function Tabs<Id extends string>({
           onMouseDown={(event) => keepsFocus && event.preventDefault()}
           // The row is one stop for the Tab key.
           tabIndex={index === current ? 0 : -1}
-          onClick={() => onChoose(id)}
+          onClick={({ currentTarget }) => {
+            // Half of it may have been out of sight.
+            currentTarget.scrollIntoView({ block: "nearest", inline: "nearest" });
+            onChoose(id);
+          }}
         >
           {icon && <span className="tabs-icon">{icon}</span>}
           {label}

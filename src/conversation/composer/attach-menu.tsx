@@ -10,12 +10,11 @@ import type { ShareKind } from "./share-dialog";
 
 interface AttachMenuProps {
   abilities: PostingCapabilities;
-  disabled: boolean;
   onFiles: (files: File[]) => void;
   onShare: (kind: ShareKind) => void;
 }
 
-export function AttachMenu({ abilities, disabled, onFiles, onShare }: AttachMenuProps) {
+export function AttachMenu({ abilities, onFiles, onShare }: AttachMenuProps) {
   const text = useText();
   const menu = useMenuAnchor();
   const chooser = useFileChooser({ multiple: true, label: text("composer_file"), onFiles });
@@ -44,7 +43,6 @@ export function AttachMenu({ abilities, disabled, onFiles, onShare }: AttachMenu
         aria-label={text("composer_add")}
         aria-haspopup="menu"
         aria-expanded={menu.anchor !== null}
-        disabled={disabled}
         onClick={(event) => menu.open(event.currentTarget)}
       >
         <Plus size={20} aria-hidden />

@@ -14,7 +14,6 @@ import type { Writing } from "./writing";
 interface ExpressionButtonsProps {
   conversation: Conversation;
   abilities: PostingCapabilities;
-  disabled: boolean;
   field: RefObject<HTMLTextAreaElement | null>;
   writing: Writing;
   outgoing: Outgoing;
@@ -27,7 +26,7 @@ const BUTTONS: readonly { tab: ExpressionTab; label: string; picture: ReactNode 
 ];
 
 export function ExpressionButtons(props: ExpressionButtonsProps) {
-  const { conversation, abilities, disabled } = props;
+  const { conversation, abilities } = props;
   const [tab, setTab] = useState<ExpressionTab>("emoji");
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const orgId = conversation.type === "CHANNEL" ? conversation.orgId : null;
@@ -44,7 +43,6 @@ export function ExpressionButtons(props: ExpressionButtonsProps) {
           aria-label={button.label}
           aria-haspopup="dialog"
           aria-expanded={anchor !== null && tab === button.tab}
-          disabled={disabled}
           onClick={({ currentTarget }) => {
             setTab(button.tab);
             setAnchor(currentTarget === anchor ? null : currentTarget);

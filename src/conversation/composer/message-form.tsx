@@ -7,7 +7,7 @@ import { quotedWords } from "../../application/messages/message-preview";
 import { useEngine } from "../../application/state/engine-context";
 import { WordsFieldNote } from "../../application/ui/forms/words-field";
 import { useText } from "../../i18n/text";
-import { sendWithAttachments } from "../../media/transfers/attachments";
+import { getTransferManager } from "../../media/transfers/transfer-manager";
 import type { VoiceRecording } from "../../media/voice/voice-recorder";
 import { voiceMessageFileName } from "../../media/voice/voice-rules";
 import { CharacterMeter } from "./character-meter";
@@ -27,10 +27,10 @@ export function MessageForm(props: MessageFormProps) {
   const [isRecorderOpen, setRecorderOpen] = useState(false);
   const isRecording = !props.threadRoot && (isRecorderOpen || voice.draft !== null);
   const form = useMessageForm(props);
-  const { commands, mentions, outgoing, picked, preparation } = form;
-  const { running } = preparation;
+  const { commands, mentions, outgoing, picked } = form;
 
-  const sendVoiceMessage = async ({ blob, mime, durationMs }: VoiceRecording): Promise<boolean> => {
+  const sendVoiceMessage = async (recording: VoiceRecording): Promise<boolean> => {
+    const { blob, mime, durationMs } = recording;
     const file = {
       name: voiceMessageFileName(mime, Date.now()),
       type: mime,
@@ -40,7 +40,10 @@ export function MessageForm(props: MessageFormProps) {
       voiceDurationMs: durationMs,
     };
     return outgoing.send(
-      (reply) => sendWithAttachments(engine, conversation.id, [file], "", reply),
+      (reply) =>
+        getTransferManager(engine).start(conversation.id, [file], "", reply, (outcome) => {
+          if (outcome === "cancelled") voice.giveBack(recording);
+        }),
       "Couldn't send the voice message.",
     );
   };
@@ -61,7 +64,7 @@ export function MessageForm(props: MessageFormProps) {
       )}
       <div className="composer-box">
         {replyTo && <ReplyLine message={replyTo} name={replyName} onCancel={onCancelReply} />}
-        <FilesToSend picked={picked} disabled={running !== null} onRemove={form.removeFile} />
+        <FilesToSend picked={picked} onRemove={form.removeFile} />
         {isRecording ? (
           <VoiceRecorderBar {...voice} onSend={sendVoiceMessage} onClose={() => setRecorderOpen(false)} />
         ) : (
@@ -69,14 +72,6 @@ export function MessageForm(props: MessageFormProps) {
         )}
         <WordsFieldNote value={form.text} onValue={putBack} />
         <CharacterMeter text={form.text} limit={LONGEST_TEXT} />
-        {running && (
-          <p className="composer-status" role="status">
-            {running.status}
-            <button type="button" className="link-button" onClick={running.cancel}>
-              Cancel
-            </button>
-          </p>
-        )}
       </div>
     </div>
   );

@@ -6,7 +6,6 @@ import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { type Commands, useCommands } from "./commands";
 import { type PickedFiles, usePickedFiles } from "./files/picked-files";
-import { type FilePreparation, useFilePreparation } from "./files/use-file-preparation";
 import { type Mentions, useMentions } from "./mentions/mention-suggestions";
 import type { MentionableRole } from "./mentions/mentions";
 import type { PostingAbilities } from "./posting-abilities";
@@ -39,7 +38,6 @@ export interface MessageForm {
   text: string;
   writing: Writing;
   picked: PickedFiles;
-  preparation: FilePreparation;
   outgoing: Outgoing;
   mentions: Mentions;
   commands: Required<Commands>;
@@ -61,7 +59,6 @@ export function useMessageForm(props: MessageFormProps): MessageForm {
   const { writing, text } = useWriting(conversationId, threadRoot);
   useTypedEmoji(writing, text, conversation.type === "CHANNEL" ? conversation.orgId : null);
   const picked = usePickedFiles(threadRoot ?? conversationId, abilities.attach);
-  const preparation = useFilePreparation();
   const outgoing = useOutgoing({ conversation, threadRoot, replyTo, onCancelReply });
   const onPickRole = (role: MentionableRole) => writing.pickRole(role);
   const mentions = useMentions({ conversation, text, roles, field, onPickRole });
@@ -71,7 +68,7 @@ export function useMessageForm(props: MessageFormProps): MessageForm {
     setText: (next) => field.current && typeInto(field.current, next, 0, text.length),
     members: mentions.members,
   });
-  const parts = { writing, picked, preparation, outgoing, commands };
+  const parts = { writing, picked, outgoing, commands };
   const sendComposerMessage = useSendMessage({
     conversationId,
     threadRoot,

@@ -8,12 +8,12 @@ import { clearComposerNotice, setComposerNotice } from "../../application/engine
 import { SerialChains } from "../../application/engine/serial-chains";
 import { keepUnsentText } from "../../application/engine/unsent-texts";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { getPreferences } from "../../application/preferences/prefs";
 import { useEngine } from "../../application/state/engine-context";
 import type { OutgoingFile } from "../../media/transfers/outgoing-file";
 import { getTransferManager } from "../../media/transfers/transfer-manager";
 import type { Commands } from "./commands";
-import type { PickedFiles } from "./files/picked-files";
-import type { FilePreparation } from "./files/use-file-preparation";
+import type { FileQuality, PickedFiles } from "./files/picked-files";
 import type { Outgoing } from "./use-outgoing";
 import { detailsOf, namedIn, type Writing, type Written, writingIn } from "./writing";
 
@@ -29,7 +29,6 @@ interface SendMessageOptions {
   mayUseHeadings: boolean;
   writing: Writing;
   picked: PickedFiles;
-  preparation: FilePreparation;
   outgoing: Outgoing;
   commands: Required<Commands>;
 }
@@ -42,7 +41,7 @@ interface Taken {
 }
 
 export function useSendMessage(options: SendMessageOptions): () => Promise<void> {
-  const { conversationId, threadRoot, mayUseHeadings, writing, picked, preparation, outgoing } = options;
+  const { conversationId, threadRoot, mayUseHeadings, writing, picked, outgoing } = options;
   const engine = useEngine();
 
   const comeBack = ({ written, files }: Taken) => {
@@ -63,8 +62,8 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
     });
     writing.letGo(written);
     try {
-      const ready = (await preparation.prepare(files, picked.quality)).map(outgoingFile);
-      return await getTransferManager(engine).start(conversationId, ready, text, place, (outcome) => {
+      const outgoingFiles = files.map((file) => outgoingFile(file, picked.quality));
+      return await getTransferManager(engine).start(conversationId, outgoingFiles, text, place, (outcome) => {
         letGo();
         if (outcome === "cancelled") comeBack(taken);
         // The words are still the user's to send.
@@ -108,7 +107,6 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
 
   return async () => {
     const text = writing.text.trim();
-    if (preparation.running) return;
     const refusal =
       text.length > LONGEST_TEXT
         ? TOO_LONG
@@ -127,7 +125,9 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
   };
 }
 
-function outgoingFile(file: File): OutgoingFile {
+function outgoingFile(file: File, quality: FileQuality): OutgoingFile {
   const { name, type, size, lastModified } = file;
-  return { name, type, size, lastModified, source: file };
+  const facts = { name, type, size, lastModified, source: file };
+  if (quality === "original") return facts;
+  return { ...facts, quality: getPreferences().uploadQuality === "hd" ? "hd" : "auto" };
 }

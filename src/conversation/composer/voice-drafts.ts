@@ -31,7 +31,12 @@ export interface VoiceDraftPlace {
   keep: (draft: VoiceDraft | Speaking | null) => void;
 }
 
-export function useVoiceDraft(conversationId: string): VoiceDraftPlace {
+interface OwnVoiceDraft extends VoiceDraftPlace {
+  /** It wasn't sent after all. The next one may have taken its place. */
+  giveBack: (recording: VoiceRecording) => void;
+}
+
+export function useVoiceDraft(conversationId: string): OwnVoiceDraft {
   const { drafts, listeners } = memory(useEngine());
   const kept = useSyncExternalStore(listeners.subscribe, () => drafts.get(conversationId) ?? null);
   const keep: VoiceDraftPlace["keep"] = (next) => {
@@ -39,5 +44,8 @@ export function useVoiceDraft(conversationId: string): VoiceDraftPlace {
     else drafts.delete(conversationId);
     listeners.tell();
   };
-  return { draft: kept === "speaking" ? null : kept, keep };
+  const giveBack = (recording: VoiceRecording) => {
+    if (!drafts.has(conversationId)) keep({ recording, isSending: false });
+  };
+  return { draft: kept === "speaking" ? null : kept, keep, giveBack };
 }

@@ -20,10 +20,9 @@ export function WritingRow(props: WritingRowProps) {
   const { conversation, title, replyTo, onCancelReply, threadRoot, posting, sharing, form } = props;
   const { type } = conversation;
   const { abilities } = posting;
-  const { field, text, writing, preparation, outgoing, mentions, commands } = form;
+  const { field, text, writing, outgoing, mentions, commands } = form;
   const texts = useText();
   const { enterToSend } = usePreferences();
-  const isBusy = preparation.running !== null;
   const isTall = useOwnRow(field, text);
   useStrayWords(field, { conversationId: conversation.id, threadRoot: threadRoot ?? null });
 
@@ -48,7 +47,7 @@ export function WritingRow(props: WritingRowProps) {
   const name = type === "CHANNEL" ? `#${title}` : title;
   return (
     <div className={isTall ? "composer-row tall" : "composer-row"}>
-      <AttachMenu abilities={abilities} disabled={isBusy} onFiles={form.addFiles} onShare={sharing.open} />
+      <AttachMenu abilities={abilities} onFiles={form.addFiles} onShare={sharing.open} />
       <MessageField
         field={field}
         label={threadRoot ? "Reply in thread" : `Message ${title}`}
@@ -68,7 +67,6 @@ export function WritingRow(props: WritingRowProps) {
           className="icon-button"
           aria-label="Mention someone"
           data-once
-          disabled={isBusy}
           onClick={mentionSomeone}
         >
           <AtSign size={20} aria-hidden />
@@ -77,7 +75,6 @@ export function WritingRow(props: WritingRowProps) {
       <ExpressionButtons
         conversation={conversation}
         abilities={abilities}
-        disabled={isBusy}
         field={field}
         writing={writing}
         outgoing={outgoing}
@@ -105,14 +102,13 @@ function useOwnRow(field: MessageForm["field"], text: string): boolean {
 
 /** Sends; with nothing to send, it records where voice messages may be sent. */
 function GoButton({ posting, threadRoot, form, onRecord }: WritingRowProps) {
-  const { field, text, picked, preparation } = form;
+  const { field, text, picked } = form;
   const texts = useText();
   const { enterToSend } = usePreferences();
-  const isBusy = preparation.running !== null;
   const isEmpty = !text.trim() && picked.files.length === 0;
   const mayRecord = posting.abilities.voice && !threadRoot && pickVoiceRecordingMime() !== null;
   // Two buttons: one that turned into the other would fade from colour to colour with each message that is sent.
-  if (isEmpty && !isBusy && mayRecord) {
+  if (isEmpty && mayRecord) {
     return (
       <button
         key="record"
@@ -136,7 +132,7 @@ function GoButton({ posting, threadRoot, form, onRecord }: WritingRowProps) {
       className="icon-button go"
       aria-label={texts("composer_send")}
       title={enterToSend ? "Send (Enter) · Shift+Enter for a new line" : "Send (Ctrl+Enter)"}
-      disabled={isEmpty || isBusy}
+      disabled={isEmpty}
       // The focus stays in the text field, and the keyboard of a phone open.
       onMouseDown={(event) => event.preventDefault()}
       onClick={send}

@@ -4,10 +4,11 @@ import { GROUP_LIMITS } from "../../../contract/conversations/group-limits";
 import { errorMessageOr, ReadableError } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
+import { wayOut } from "../../application/ui/data/way-out";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { NameField } from "../../application/ui/forms/name-field";
 import { useSameRequest } from "../../application/ui/forms/same-request";
-import { type GoTo, typeAhead } from "../../application/ui/keys/message-boxes";
+import type { GoTo } from "../../application/ui/keys/message-boxes";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { ChosenChips } from "../../application/ui/lists/chosen-chips";
 import { jsonEqual } from "../../application/ui/settings/json-equal";
@@ -66,7 +67,7 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
       submit={{ label: `Create group${count}`, busyLabel: "Creating…", disabled: name === "" }}
       action={action}
       isWritten={!jsonEqual(picked, initial)}
-      onSubmit={() => action.submit(problem(), () => typeAhead(create))}
+      onSubmit={() => action.submit(problem(), (left) => wayOut(left, create))}
       onClose={onClose}
     >
       <NameField

@@ -1,11 +1,11 @@
 /** How loudly a conversation calls the user, and the way out of a group. */
 import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { effectiveNotifyLevel } from "../../../contract/conversations/notify-rules";
 import type { NotifyLevel } from "../../../contract/conversations/workspace-prefs";
 import { forgetConversation } from "../../application/engine/conversations";
 import { navigateTo } from "../../application/navigation/routes";
 import { workspaceIdFor } from "../../application/preferences/arrangement";
 import { levelsFor } from "../../application/preferences/notify-levels";
-import { effectiveNotifyLevel } from "../../application/preferences/notify-rules";
 import { arrange } from "../../application/preferences/workspace-prefs-sync";
 import { describeWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";

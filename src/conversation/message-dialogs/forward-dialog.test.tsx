@@ -1,5 +1,6 @@
 import { screen } from "@testing-library/react";
 import { expect, test } from "vitest";
+import type { LocalMessage } from "../../application/messages/local-message";
 import { makeMessage } from "../../testing/local-message";
 import { byId, makeConversation } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
@@ -17,4 +18,14 @@ test("only places that show messages are offered", async () => {
   });
   await screen.findByText("#talk");
   expect(screen.queryByText(/lounge/)).toBeNull();
+});
+
+test.each([
+  ["", "🎤 Voice message"],
+  ["Listen", "1 file"],
+])("with the words %j, a voice message is shown as %s", async (text, shown) => {
+  const voice = { mime: "audio/webm", voice: true } as unknown as LocalMessage["attachments"][number];
+  const message = makeMessage("m", 1, { text, attachments: [voice] });
+  await renderSignedIn(<ForwardDialog message={message} onClose={() => {}} />);
+  expect(screen.getByRole("region", { name: "What's forwarded" }).textContent).toBe(text + shown);
 });

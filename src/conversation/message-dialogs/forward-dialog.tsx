@@ -5,7 +5,7 @@ import { postingStatusIn } from "../../application/engine/messages/compose";
 import { whenLive } from "../../application/engine/messages/live-message";
 import { byRecentActivity } from "../../application/lists/conversation-lists";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { firstWords } from "../../application/messages/message-preview";
+import { firstWords, messagePreviewText } from "../../application/messages/message-preview";
 import { errorMessageOr } from "../../application/readable-error";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
@@ -60,10 +60,14 @@ export default function ForwardDialog({ message, onClose }: MessageDialogProps) 
   const toggle = (id: string) =>
     setChosen(chosen.includes(id) ? chosen.filter((other) => other !== id) : [...chosen, id]);
   const forward = () =>
-    sending.run(async () => {
+    sending.run(async (left) => {
       const live = await whenLive(engine, message);
-      if (!live) return;
-      const sent = await forwardMessage(engine, live, chosen, note);
+      if (!live || left.aborted) return;
+      const sent = await forwardMessage(engine, live, chosen, note, left);
+      if (left.aborted) {
+        engine.notice("info", text("fwd_stopped", { n: sent.length, all: chosen.length }));
+        return;
+      }
       const missed = chosen.length - sent.length;
       const [first] = sent;
       const counts = { n: sent.length, missed };
@@ -76,11 +80,12 @@ export default function ForwardDialog({ message, onClose }: MessageDialogProps) 
         sent.length === 1 && missed === 0 ? text("fwd_done_one", { name }) : some,
       );
       onClose();
-    });
+    }, "stops");
   const label = chosen.length > 1 ? text("fwd_to_n", { n: chosen.length }) : text("msg_forward");
   return (
     <ModalDialog
       title={text("fwd_title")}
+      isTranslated
       isWritten={chosen.length > 0}
       onClose={onClose}
       footer={
@@ -141,14 +146,19 @@ export default function ForwardDialog({ message, onClose }: MessageDialogProps) 
   );
 }
 
-function Forwarded({ message: { text: words, attachments, deleted } }: { message: LocalMessage }) {
+function Forwarded({ message }: { message: LocalMessage }) {
   const text = useText();
+  const { text: words, attachments, deleted } = message;
   if (deleted) return <p role="status">{text("msg_deleted")}</p>;
   const files = attachments.length;
   return (
     <section className="message-dialogs-preview" aria-label={text("fwd_what")}>
       {(words || files === 0) && <p dir="auto">{firstWords(words) || text("fwd_message")}</p>}
-      {files > 0 && <small>{text(files === 1 ? "fwd_file" : "fwd_files", { n: files })}</small>}
+      {files > 0 && (
+        <small>
+          {words ? text(files === 1 ? "fwd_file" : "fwd_files", { n: files }) : messagePreviewText(message)}
+        </small>
+      )}
     </section>
   );
 }

@@ -11,6 +11,7 @@ import type { AppState } from "../../application/state/app-state";
 import { uploadAttachments } from "../../media/transfers/attachments";
 import { downloadAttachment } from "../../media/transfers/download";
 import type { OutgoingFile } from "../../media/transfers/outgoing-file";
+import { throwIfUploadCancelled } from "../../media/transfers/transfer-rules";
 
 export const MOST_TARGETS = 5;
 export const LONGEST_NOTE = 2000;
@@ -21,27 +22,31 @@ export interface Forwarded {
   messageId: string;
 }
 
-/** Answers where it arrived. Fails only when it arrived nowhere. */
+/** Answers where it arrived. Fails only when it arrived nowhere. Once the signal has aborted, nothing more goes out. */
 export async function forwardMessage(
   engine: Engine,
   message: LocalMessage,
   targets: string | readonly string[],
   note = "",
+  signal?: AbortSignal,
 ): Promise<Forwarded[]> {
   if (message.kind !== "text" || message.deleted) throw new ReadableError("This message can't be forwarded.");
-  const files = await fetchFiles(engine, message.attachments);
+  const files = await fetchFiles(engine, message.attachments, signal);
   const rich = forwardedContent(message, engine.state.get());
   const words = cutText(note.trim(), LONGEST_NOTE);
   const sent: Forwarded[] = [];
   const failures: unknown[] = [];
   for (const conversationId of [...new Set([targets].flat())].slice(0, MOST_TARGETS)) {
     try {
-      const attachments = files.length > 0 ? await uploadAttachments(engine, conversationId, files) : [];
+      const attachments =
+        files.length > 0 ? await uploadAttachments(engine, conversationId, files, undefined, { signal }) : [];
+      throwIfUploadCancelled(signal);
       const options = { attachments, rich, forwarded: true };
       sent.push({ conversationId, messageId: await sendText(engine, conversationId, message.text, options) });
       if (words) await sendText(engine, conversationId, words);
     } catch (error) {
       failures.push(error);
+      if (signal?.aborted) break;
     }
   }
   if (sent.length === 0) throw failures[0];
@@ -49,10 +54,14 @@ export async function forwardMessage(
 }
 
 /** One after another: several large files at once would take the memory of all of them. */
-async function fetchFiles(engine: Engine, refs: readonly AttachmentRef[]): Promise<OutgoingFile[]> {
+async function fetchFiles(
+  engine: Engine,
+  refs: readonly AttachmentRef[],
+  signal?: AbortSignal,
+): Promise<OutgoingFile[]> {
   const files: OutgoingFile[] = [];
   for (const ref of refs) {
-    const source = await downloadAttachment(engine, ref);
+    const source = await downloadAttachment(engine, ref, undefined, signal);
     const { name, mime: type, voice, durationMs } = ref;
     const facts = { name, type, size: source.size, lastModified: 0, source };
     files.push(voice ? { ...facts, voiceDurationMs: durationMs ?? 0 } : facts);

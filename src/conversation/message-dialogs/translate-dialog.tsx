@@ -50,6 +50,7 @@ function Translation({ message, onClose }: MessageDialogProps) {
   return (
     <ModalDialog
       title={text("tr_title")}
+      isTranslated
       onClose={onClose}
       footer={
         <button
@@ -97,6 +98,7 @@ function NoTranslation({ message, onClose }: MessageDialogProps) {
   return (
     <ModalDialog
       title={text("tr_title")}
+      isTranslated
       onClose={onClose}
       footer={
         <button type="button" className="button" onClick={() => void copy()}>

@@ -10,7 +10,9 @@ import { DraftQuestion } from "../../application/ui/settings/draft-question";
 import { CharacterMeter } from "../composer/character-meter";
 import { UnsentWords } from "../composer/closed-composer";
 import { useStrayWords } from "../composer/use-stray-words";
+import type { TimelineRow } from "../timeline/timeline-rows";
 import { useMessagePlace } from "./message-place";
+import { useRefusedEdit } from "./refused-edits";
 import { unfinishedEdits } from "./unfinished-edits";
 
 interface Edit {
@@ -109,8 +111,10 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
   );
 }
 
-/** In place of its field, once somebody has deleted the message. */
-export function LostEdit({ message: { id } }: { message: LocalMessage }) {
+/** In place of its field, once somebody has deleted the message: also where that came before the words went out. */
+export function LostEdit({ message: { id }, editing }: Pick<TimelineRow, "message" | "editing">) {
   const left = unfinishedEdits(useEngine()).get(id);
-  return left && left.text !== left.message.text && <UnsentWords text={left.text} />;
+  const refused = useRefusedEdit(id);
+  const text = editing && left && left.text !== left.message.text ? left.text : refused;
+  return text && <UnsentWords text={text} />;
 }

@@ -52,7 +52,7 @@ export function MessageRow({ row }: { row: TimelineRow }) {
         {first && <Author message={message} speaker={speaker} />}
         <div id={saidId} className="message-row-said">
           {editing && !message.deleted ? <InlineEdit message={message} /> : <MessageBody row={row} />}
-          {editing && message.deleted && <LostEdit message={message} />}
+          {message.outgoing && message.deleted && <LostEdit message={message} editing={editing} />}
           <ReactionChips message={message} />
           {threadCount > 0 && <ThreadLink message={message} count={threadCount} />}
         </div>

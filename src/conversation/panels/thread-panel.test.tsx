@@ -2,12 +2,15 @@
 import { cleanup, render, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, onTestFinished, test } from "vitest";
+import { ConversationAnswer } from "../../../contract/conversations/conversation-records";
 import { servePage } from "../../application/account/testing/served-page";
-import { ensureConversation, openDirectConversation } from "../../application/engine/conversations";
+import type { ClientEngine } from "../../application/engine/client-engine";
+import { ensureConversation } from "../../application/engine/conversations";
 import { sendText } from "../../application/engine/messages/compose";
 import { deleteForEveryone, react } from "../../application/engine/messages/own-changes";
 import { isFollowed } from "../../application/engine/messages/threads";
 import { openConversation } from "../../application/engine/messages/windows";
+import { openCalls } from "../../application/engine/reading/thread-calls";
 import { jumpToMessage } from "../../application/navigation/jump-to-message";
 import { parseRoute } from "../../application/navigation/routes";
 import { EngineProvider } from "../../application/state/engine-context";
@@ -16,27 +19,39 @@ import SidePanel from "./side-panel";
 
 const page = servePage();
 
-test("a thread goes on in its panel: what comes, what is written, and what is older", async () => {
-  const { engine: ada } = await liveAccount(page.service, "Ada");
-  const { engine: ben, userId } = await liveAccount(page.service, "Ben");
-  const conversationId = await openDirectConversation(ada, userId);
+async function talking(one: string, other: string) {
+  const { engine: ada } = await liveAccount(page.service, one);
+  const { engine: ben, userId } = await liveAccount(page.service, other);
+  const body = { name: "Lemonade", memberIds: [userId], requestId: crypto.randomUUID() };
+  const made = await ada.api.json("POST", "/v1/conversations/group", ConversationAnswer, { body });
+  const conversationId = made.conversation.id;
+  await ensureConversation(ada, conversationId);
   const root = await sendText(ada, conversationId, "Who brings the lemons?");
   await ensureConversation(ben, conversationId);
   await openConversation(ben, conversationId);
+  return { ada, ben, conversationId, root };
+}
+
+async function openThread(engine: ClientEngine, conversationId: string, root: string) {
+  const route = parseRoute(`/dms/c/${conversationId}/thread/${root}`);
+  render(
+    <EngineProvider engine={engine}>
+      <SidePanel conversationId={conversationId} route={route} />
+    </EngineProvider>,
+  );
+  onTestFinished(cleanup);
+  return within(await screen.findByRole("complementary", { name: "Thread" }));
+}
+
+test("a thread goes on in its panel: what comes, what is written, and what is older", async () => {
+  const { ada, ben, conversationId, root } = await talking("Ada", "Ben");
   for (let number = 1; number <= 52; number++) {
     await sendText(ben, conversationId, `Lemon ${number}`, { threadRoot: root });
   }
   const arrived = async () => (await ada.store.threadReplies()).length;
   await expect.poll(arrived).toBe(52);
 
-  const route = parseRoute(`/dms/c/${conversationId}/thread/${root}`);
-  render(
-    <EngineProvider engine={ada}>
-      <SidePanel conversationId={conversationId} route={route} />
-    </EngineProvider>,
-  );
-  onTestFinished(cleanup);
-  const thread = within(await screen.findByRole("complementary", { name: "Thread" }));
+  const thread = await openThread(ada, conversationId, root);
   await thread.findByText("Lemon 52");
   thread.getByText("Who brings the lemons?");
   expect(thread.queryByText("Lemon 1")).toBeNull();
@@ -66,4 +81,18 @@ test("a thread goes on in its panel: what comes, what is written, and what is ol
   if (question) await deleteForEveryone(ada, question);
   await thread.findByText("The first message was deleted, so nobody can reply in this thread any more.");
   expect(thread.queryByRole("textbox")).toBeNull();
+});
+
+test("a thread opens at the reply that calls the user, and what they haven't come to calls on", async () => {
+  const { ada, ben, conversationId, root } = await talking("Cleo", "Dan");
+  const reply = (text: string) => sendText(ben, conversationId, text, { threadRoot: root });
+  await reply(`You, @${ada.device.username}?`);
+  for (let number = 1; number <= 55; number++) await reply(`Lemon ${number}`);
+  const last = await reply(`Or not, @${ada.device.username}?`);
+  const called = () => openCalls(ada).map(({ messageId }) => messageId);
+  await expect.poll(called).toHaveLength(2);
+  const thread = await openThread(ada, conversationId, root);
+  await thread.findByText(/^You,/);
+  expect(thread.queryByText("Lemon 55")).toBeNull();
+  await expect.poll(called).toEqual([last]);
 });

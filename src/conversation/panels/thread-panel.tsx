@@ -34,7 +34,10 @@ interface ThreadPanelProps extends PanelProps {
 export function ThreadPanel({ conversation, rootId, onClose }: ThreadPanelProps) {
   const { id, type, format } = conversation;
   const title = useConversationTitle(conversation);
-  const collection = useMessageCollection({ conversationId: id, kind: "thread", rootId });
+  const collection = useWayToCall(
+    rootId,
+    useMessageCollection({ conversationId: id, kind: "thread", rootId }),
+  );
   const { page, supported } = collection;
   const [wasShown, setShown] = useState(false);
   if (page && !wasShown) setShown(true);
@@ -72,6 +75,20 @@ export function ThreadPanel({ conversation, rootId, onClose }: ThreadPanelProps)
       )}
     </Panel>
   );
+}
+
+/** The reply that calls the user may stand on an older page: nothing else counts as seen on the way there. */
+function useWayToCall(rootId: string, collection: MessageCollectionView): MessageCollectionView {
+  const { page, next } = collection;
+  const engine = useEngine();
+  const [call, setCall] = useState(() => openCalls(engine).findLast((open) => open.rootId === rootId));
+  const [oldest] = page?.messages ?? [];
+  const isOnWay = call !== undefined && oldest !== undefined && call.at < oldest.sortTs && next !== null;
+  useEffect(() => {
+    if (isOnWay) next?.();
+    else if (page) setCall(undefined);
+  }, [isOnWay, next, page]);
+  return isOnWay ? { ...collection, page: null, loading: true } : collection;
 }
 
 /** A reply that the user is led to may stand on an older page. */

@@ -1,5 +1,5 @@
 /** The lines between messages: where a day begins, and where the unread ones do. */
-import { useEffect, useState } from "react";
+import { useToday } from "../../application/ui/today";
 import { formatDayLabel } from "../../i18n/dates";
 import { useText } from "../../i18n/text";
 
@@ -19,15 +19,4 @@ function Line({ className, label }: { className: string; label: string }) {
       <span>{label}</span>
     </div>
   );
-}
-
-/** At midnight, "Today" becomes "Yesterday". */
-function useToday(): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const midnight = new Date(now).setHours(24, 0, 0, 0);
-    const timer = setTimeout(() => setNow(Date.now()), midnight - Date.now());
-    return () => clearTimeout(timer);
-  }, [now]);
-  return now;
 }

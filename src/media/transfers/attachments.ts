@@ -1,10 +1,9 @@
-/** Sends files with a message at once, for what needs no job in the background, such as a voice message. */
+/** Uploads files at once, for what needs no job in the background, such as a message that is forwarded. */
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import type { SendableBytes } from "../../application/api/api";
 import { withQuery } from "../../application/api/path";
 import { beginBusy } from "../../application/busy";
 import type { Engine } from "../../application/engine/engine";
-import { sendText, type TextOptions } from "../../application/engine/messages/compose";
 import { encryptAttachmentChunked, encryptAttachmentSingleShot } from "../cipher/attachment-crypto";
 import { encryptedAttachmentSize } from "../cipher/chunked-format";
 import { SINGLE_SHOT_MAX_BYTES } from "../limits";
@@ -69,21 +68,6 @@ export async function uploadAttachments(
   } finally {
     release();
   }
-}
-
-/** Answers the message's id. */
-export async function sendWithAttachments(
-  engine: Engine,
-  conversationId: string,
-  files: readonly OutgoingFile[],
-  text: string,
-  textOptions: TextOptions = {},
-  onFileDone?: FileDone,
-  options: SendingOptions = {},
-): Promise<string> {
-  const attachments = await uploadAttachments(engine, conversationId, files, onFileDone, options);
-  throwIfUploadCancelled(options.signal);
-  return sendText(engine, conversationId, text, { ...textOptions, attachments });
 }
 
 /** A forwarded picture looks like the one that was sent in the background. */

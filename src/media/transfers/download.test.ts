@@ -79,7 +79,7 @@ test("a large file goes to the disk while it arrives, and what isn't whole doesn
     const disk = {
       write: async (piece: (typeof written)[number]) => void written.push(piece),
       close: vi.fn(),
-      abort: vi.fn(),
+      abort: vi.fn(async () => {}),
     };
     const file = {
       createWritable: async () => disk,
@@ -107,4 +107,11 @@ test("a large file goes to the disk while it arrives, and what isn't whole doesn
       isNew ? 1 : 0,
     ]);
   }
+
+  const full = pick(true);
+  full.disk.write = () => Promise.reject(new DOMException("Full", "QuotaExceededError"));
+  // What has failed has ended by itself.
+  full.disk.abort.mockRejectedValue(new TypeError("Errored"));
+  await expect(saveAttachment(engine, ref)).rejects.toThrow("There's no room left on that disk.");
+  expect(full.file.remove).toHaveBeenCalled();
 });

@@ -4,6 +4,7 @@ import type { Engine } from "../../application/engine/engine";
 import { safeAttachmentName } from "../file-names";
 import { OPAQUE_TYPE } from "../file-types";
 import { SINGLE_SHOT_MAX_BYTES } from "../limits";
+import type { PhotoQuality } from "../pictures/prepare-photo";
 import { AttachmentError } from "./transfer-rules";
 
 export const MAX_FILES_PER_MESSAGE = 10;
@@ -15,6 +16,8 @@ export interface FileFacts {
   size: number;
   /** Only of a voice message. */
   voiceDurationMs?: number;
+  /** How it is made smaller before it goes out. Without it, the file is sent as it is. */
+  quality?: PhotoQuality | undefined;
 }
 
 export interface OutgoingFile extends FileFacts {

@@ -1,7 +1,8 @@
 /** Puts a received file onto the user's disk. */
-import type { Bytes } from "../../../contract/crypto/bytes";
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import type { Engine } from "../../application/engine/engine";
+import { ReadableError } from "../../application/readable-error";
+import { isDiskFull } from "../../application/storage/full-disk";
 import { offerFile } from "../../application/ui/offer-file";
 import { safeAttachmentName } from "../file-names";
 import { SHARED_MAX_BYTES } from "../limits";
@@ -16,29 +17,45 @@ type PickedFile = FileSystemFileHandle & { remove(): Promise<void> };
 export async function saveAttachment(
   engine: Engine,
   ref: AttachmentRef,
-  { signal, onProgress }: DownloadOptions = {},
+  options: DownloadOptions = {},
 ): Promise<void> {
   const suggestedName = safeAttachmentName(ref.name);
   const page: Window & SavePicker = window;
-  if (ref.chunk !== undefined && ref.size > SHARED_MAX_BYTES && page.showSaveFilePicker) {
-    const file = await page.showSaveFilePicker({ suggestedName });
-    return streamTo(file, (sink) => streamAttachment(engine, ref, sink, signal, onProgress));
+  const isLarge = ref.chunk !== undefined && ref.size > SHARED_MAX_BYTES;
+  if (!isLarge || !page.showSaveFilePicker) {
+    const { signal, onProgress } = options;
+    return offerFile(await downloadAttachment(engine, ref, onProgress, signal), suggestedName);
   }
-  offerFile(await downloadAttachment(engine, ref, onProgress, signal), suggestedName);
+  const file = await page.showSaveFilePicker({ suggestedName });
+  try {
+    await writeAttachment(engine, ref, file, options);
+  } catch (error) {
+    // The picker has made an empty file; one that was there before is still whole.
+    await removeEmpty(file).catch(() => {});
+    throw error;
+  }
 }
 
-async function streamTo(
-  file: PickedFile,
-  write: (sink: (plain: Bytes) => Promise<void>) => Promise<void>,
+/** Until all of it is there, the file stays as it was. */
+export async function writeAttachment(
+  engine: Engine,
+  ref: AttachmentRef,
+  file: FileSystemFileHandle,
+  { signal, onProgress }: DownloadOptions = {},
 ): Promise<void> {
   const disk = await file.createWritable();
   try {
-    await write((plain) => disk.write(plain));
+    if (ref.chunk === undefined) await disk.write(await downloadAttachment(engine, ref, onProgress, signal));
+    else await streamAttachment(engine, ref, (plain) => disk.write(plain), signal, onProgress);
     await disk.close();
   } catch (error) {
-    await disk.abort();
-    // The picker has made an empty file; one that was there before is still whole.
-    if ((await file.getFile()).size === 0) await file.remove();
-    throw error;
+    await disk.abort().catch(() => {}); // it may have ended by itself
+    if (!isDiskFull(error)) throw error;
+    const text = "There's no room left on that disk. Free some space, or choose another place.";
+    throw new ReadableError(text, { cause: error });
   }
+}
+
+async function removeEmpty(file: PickedFile): Promise<void> {
+  if ((await file.getFile()).size === 0) await file.remove();
 }

@@ -100,10 +100,11 @@ type Preview = Pick<AttachmentRef, "w" | "h" | "durationMs" | "thumbnail">;
 async function previewOf(run: Run, index: number): Promise<Preview> {
   const { transfer, signal } = run;
   let file = transfer.record.files[index];
-  if (!file) return {};
+  // What is known of a voice message came with it.
+  if (!file || file.voiceDurationMs !== undefined) return {};
   const source = transfer.sources[index];
   let picture: File | undefined;
-  if (source && file.w === undefined && file.voiceDurationMs === undefined) {
+  if (source && file.w === undefined) {
     transfer.showFile(index, { phase: "previewing" });
     const made = await makePreviewThumbnail(source, file.name, signal);
     if (!made) return {};

@@ -17,7 +17,15 @@ export interface TransferFile {
   type: string;
   size: number;
   lastModified: number;
-  phase: "waiting" | "encrypting" | "uploading" | "previewing" | "done" | "failed" | "cancelled";
+  phase:
+    | "waiting"
+    | "preparing"
+    | "encrypting"
+    | "uploading"
+    | "previewing"
+    | "done"
+    | "failed"
+    | "cancelled";
   /** Bytes of the present phase. */
   done: number;
   total: number;

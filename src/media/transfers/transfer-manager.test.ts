@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { ApiError } from "../../application/api/api";
 import { isAppBusy } from "../../application/busy";
+import { ReadableError } from "../../application/readable-error";
 import { makeEngine } from "../../testing/engine";
 import { byId, makeConversation } from "../../testing/records";
+import { optimizeVideo } from "./optimize-video";
 import type { OutgoingFile } from "./outgoing-file";
 import { makePreviewThumbnail } from "./preview-thumbnail";
 import { TransferManager } from "./transfer-manager";
@@ -10,9 +12,11 @@ import { uploadCiphertext } from "./upload";
 
 vi.mock("./upload", () => ({ uploadCiphertext: vi.fn() }));
 vi.mock("./preview-thumbnail", () => ({ makePreviewThumbnail: vi.fn(async () => null) }));
+vi.mock("./optimize-video", () => ({ optimizeVideo: vi.fn() }));
 const uploading = vi.mocked(uploadCiphertext);
 beforeEach(() => {
   uploading.mockReset();
+  vi.mocked(optimizeVideo).mockReset();
 });
 
 async function makeManager() {
@@ -105,14 +109,18 @@ test("a picture goes out with its preview, or without when there is no room for 
 });
 
 test("what the connection has failed goes on with it, anything else waits for the user", async () => {
-  const { manager, statusOf, messages } = await makeManager();
+  const { engine, manager, statusOf, messages } = await makeManager();
+  const told = () => engine.state.get().notices.map(({ text }) => text);
   uploading.mockRejectedValueOnce(new ApiError(0, "network", "Offline"));
   const ended: string[] = [];
   const cutOff = await manager.start("c", [file("a")], "Cut off", {}, (how) => ended.push(how));
   await vi.waitFor(() => expect(statusOf(cutOff)).toBe("failed"));
+  expect([engine.state.get().notSent, told()]).toEqual([[], []]);
   uploading.mockRejectedValueOnce(new ApiError(403, "forbidden", "No"));
   const refused = await manager.start("c", [file("b")], "Refused", {}, (how) => ended.push(how));
   await vi.waitFor(() => expect(statusOf(refused)).toBe("failed"));
+  // Its user may be elsewhere.
+  expect([engine.state.get().notSent, told()]).toEqual([["c"], [expect.stringMatching(/wasn't sent\. No$/)]]);
   uploading.mockResolvedValue("file");
   manager.resumeCutOff();
   await vi.waitFor(() => expect(statusOf(cutOff)).toBe("sent"));
@@ -121,6 +129,7 @@ test("what the connection has failed goes on with it, anything else waits for th
   manager.discard(refused);
   await vi.waitFor(() => expect(ended).toEqual(["sent", "discarded"]));
   expect(statusOf(refused)).toBeUndefined();
+  expect([engine.state.get().notSent, told()]).toEqual([[], []]);
 });
 
 test("when the account stops, what runs is interrupted and holds nothing up", async () => {
@@ -133,4 +142,87 @@ test("when the account stops, what runs is interrupted and holds nothing up", as
   await vi.waitFor(() => expect(uploading).toHaveBeenCalled());
   engine.stop();
   await vi.waitFor(() => expect([statusOf(job), isAppBusy()]).toEqual(["interrupted", false]));
+});
+
+const film = (): OutgoingFile => ({
+  ...file("film.mov", "long film"),
+  type: "video/quicktime",
+  quality: "auto",
+});
+
+test("a film is made smaller on its way, once however often it is sent, and holds up nothing else", async () => {
+  const { manager, statusOf, messages } = await makeManager();
+  uploading.mockResolvedValue("id");
+  let finish = (_smaller: File) => {};
+  vi.mocked(optimizeVideo).mockImplementationOnce((_film, _signal, onProgress) => {
+    onProgress(40);
+    return new Promise((resolve) => {
+      finish = resolve;
+    });
+  });
+  const job = await manager.start("c", [film()], "Look");
+  await vi.waitFor(() =>
+    expect(manager.list("c")[0]?.files[0]).toMatchObject({ phase: "preparing", done: 40 }),
+  );
+  expect(await manager.start("c", [film()], "Look")).toBe(job);
+  await manager.start("c", [film()], "Another film");
+  await manager.start("c", [file("a")], "Meanwhile");
+  await vi.waitFor(async () => expect(await messages()).toMatchObject([{ text: "Meanwhile" }]));
+  expect(optimizeVideo).toHaveBeenCalledTimes(1);
+  finish(new File(["film"], "film.mp4", { type: "video/mp4" }));
+  await vi.waitFor(() => expect(statusOf(job)).toBe("sent"));
+  const [, sent] = await messages();
+  expect(sent).toMatchObject({
+    text: "Look",
+    attachments: [{ name: "film.mp4", mime: "video/mp4", size: 4 }],
+  });
+});
+
+test("a film that can't be made smaller is its user's again, who hears why", async () => {
+  const { engine, manager } = await makeManager();
+  vi.mocked(optimizeVideo).mockRejectedValueOnce(new ReadableError("Select Original file."));
+  const ended = vi.fn();
+  await manager.start("c", [film()], "Look", {}, ended);
+  await vi.waitFor(() =>
+    expect(engine.state.get().notices).toMatchObject([{ text: "Select Original file." }]),
+  );
+  expect([ended.mock.calls, manager.list()]).toEqual([[["cancelled"]], []]);
+});
+
+test("a film that has to be chosen again is made smaller again", async () => {
+  const { manager, statusOf, messages } = await makeManager();
+  uploading.mockResolvedValue("id");
+  const smaller = new File(["film"], "film.mp4", { type: "video/mp4" });
+  const lost = new File(["lost"], "film.mp4", { type: "video/mp4" });
+  vi.spyOn(lost, "slice").mockReturnValue(lost);
+  vi.spyOn(lost, "arrayBuffer").mockRejectedValue(new DOMException("Gone", "NotReadableError"));
+  vi.mocked(optimizeVideo).mockResolvedValueOnce(lost).mockResolvedValueOnce(smaller);
+  const job = await manager.start("c", [film()], "Look");
+  await vi.waitFor(() => expect(statusOf(job)).toBe("interrupted"));
+  manager.resume(job, [new File(["long film"], "film.mov", { lastModified: 1 })]);
+  await vi.waitFor(() => expect(statusOf(job)).toBe("sent"));
+  expect(await messages()).toMatchObject([{ attachments: [{ name: "film.mp4", size: 4 }] }]);
+});
+
+test("what an earlier life of the account has left goes on with the files that are chosen again", async () => {
+  const { engine, manager, messages } = await makeManager();
+  heldUploads();
+  const smaller = new File(["film"], "film.mp4", { type: "video/mp4" });
+  vi.mocked(optimizeVideo).mockResolvedValue(smaller);
+  const job = await manager.start("c", [file("a"), film()], "Both");
+  await vi.waitFor(() => expect(uploading).toHaveBeenCalled());
+
+  const next = new TransferManager(engine);
+  await vi.waitFor(() => expect(next.list()).toMatchObject([{ status: "interrupted" }]));
+  uploading.mockReset();
+  uploading.mockResolvedValue("id");
+  const chosen = { a: "text", "film.mov": "long film" };
+  next.resume(
+    job,
+    Object.entries(chosen).map(([name, text]) => new File([text], name, { lastModified: 1 })),
+  );
+  await vi.waitFor(async () =>
+    expect(await messages()).toMatchObject([{ attachments: [{ name: "a" }, { name: "film.mp4" }] }]),
+  );
+  expect(optimizeVideo).toHaveBeenCalledTimes(2);
 });

@@ -2,18 +2,23 @@
  * Sends messages with files in the background: the files of one message after another, those of two messages at a time.
  * An interrupted one can go on where it stopped, as long as this page lives.
  */
+import { holdPageFor } from "../../application/account/account-hold";
 import { beginBusy } from "../../application/busy";
 import { type Engine, type EngineArea, engineMemory } from "../../application/engine/engine";
+import { showNotSent, tellNotSent } from "../../application/engine/messages/not-sent";
 import { restoreUnsentTexts } from "../../application/engine/unsent-texts";
+import type { AppState } from "../../application/state/app-state";
 import { Listeners } from "../../application/state/listeners";
 import { discardLeftCiphertexts } from "./ciphertext-store";
 import { checkFiles, maxAttachmentBytes, type OutgoingFile } from "./outgoing-file";
+import { PreparationError, prepareFiles } from "./prepare-files";
 import { sendTransfer } from "./send-transfer";
 import { TRANSFER_PREFIX, Transfer, type TransferEnd } from "./transfer";
 import type { TransferJob } from "./transfer-job";
 import { TransferKeys } from "./transfer-keys";
-import { findSource, type MessagePlace, type StoredTransfer, transferId } from "./transfer-record";
-import { AttachmentError, throwIfUploadCancelled } from "./transfer-rules";
+import { type MessagePlace, type StoredTransfer, transferId, unprepared } from "./transfer-record";
+import { AttachmentError } from "./transfer-rules";
+import { Turns } from "./turns";
 import { discardUpload } from "./upload-api";
 
 const JOBS_AT_ONCE = 2;
@@ -36,13 +41,23 @@ export class TransferManager {
   private readonly listeners = new Listeners();
   private jobs: readonly TransferJob[] = [];
   private nextNews: ReturnType<typeof setTimeout> | undefined;
-  private active = 0;
-  private readonly waiting = new Set<() => void>();
+  private readonly sending = new Turns(JOBS_AT_ONCE);
   private readonly loaded: Promise<void>;
 
   constructor(private readonly engine: Engine) {
     this.keys = new TransferKeys(engine.store);
     this.loaded = this.load();
+    holdPageFor(engine, ({ conversations }) => this.isHolding(conversations));
+  }
+
+  /** What waits for the connection or for its user is nowhere else. What runs says so by itself. */
+  private isHolding(conversations: AppState["conversations"]): boolean {
+    return [...this.transfers.values()].some(
+      (transfer) =>
+        canGoOn(transfer) &&
+        transfer.record.conversationId in conversations &&
+        transfer.sources.some(Boolean),
+    );
   }
 
   readonly subscribe = this.listeners.subscribe;
@@ -92,7 +107,7 @@ export class TransferManager {
     known?.onEnd("sent");
     const record: StoredTransfer =
       known && canGoOn(known)
-        ? known.record
+        ? unprepared(known.record)
         : {
             id,
             conversationId,
@@ -111,8 +126,7 @@ export class TransferManager {
   resume(id: string, chosen: readonly File[] = []): void {
     const transfer = this.transfers.get(id);
     if (!transfer || !canGoOn(transfer)) return;
-    const { record, sources } = transfer;
-    transfer.sources = record.files.map((file, index) => findSource(file, chosen) ?? sources[index]);
+    transfer.choose(chosen);
     void this.run(transfer);
   }
 
@@ -152,33 +166,33 @@ export class TransferManager {
     const signal = AbortSignal.any([transfer.cancel.signal, live]);
     try {
       await transfer.save();
-      const endTurn = await this.takeTurn(signal);
-      await sendTransfer({ engine, keys, transfer, signal }).finally(endTurn);
+      await prepareFiles(transfer, signal);
+      await this.sending.run(signal, () => sendTransfer({ engine, keys, transfer, signal }));
       await this.finish(transfer, "sent");
     } catch (error) {
       if (transfer.cancel.signal.aborted) await this.finish(transfer, "cancelled");
       // The account has stopped; once it is live again the user can go on.
       else if (live.aborted) transfer.show({ status: "interrupted" });
-      else transfer.fail(error);
+      else if (error instanceof PreparationError) await this.giveBack(transfer, error.message);
+      else this.fail(transfer, error);
     } finally {
       release();
     }
   }
 
-  private async takeTurn(signal: AbortSignal): Promise<() => void> {
-    while (this.active === JOBS_AT_ONCE) {
-      await new Promise<void>((resolve) => {
-        this.waiting.add(resolve);
-        signal.addEventListener("abort", () => resolve());
-      });
-      throwIfUploadCancelled(signal);
-    }
-    this.active += 1;
-    return () => {
-      this.active -= 1;
-      for (const wake of this.waiting) wake();
-      this.waiting.clear();
-    };
+  /** Without a connection it goes on by itself; anything else waits for its user, who may be elsewhere. */
+  private fail(transfer: Transfer, error: unknown): void {
+    transfer.fail(error);
+    const { conversationId } = transfer.record;
+    const place = { conversationId, threadRootId: null, messageId: null };
+    if (!transfer.isCutOff) tellNotSent(this.engine, place, transfer.job.error ?? "");
+  }
+
+  /** Another try would end the same way: it is the user's again, who may send it as it is. */
+  private async giveBack(transfer: Transfer, reason: string): Promise<void> {
+    await this.finish(transfer, "cancelled");
+    this.remove(transfer);
+    this.engine.notice("error", reason);
   }
 
   private async finish(transfer: Transfer, outcome: TransferEnd): Promise<void> {
@@ -214,6 +228,11 @@ export class TransferManager {
     clearTimeout(this.nextNews);
     this.nextNews = undefined;
     const jobs = [...this.transfers.values()].map(({ job }) => job);
+    const waiting = [...this.transfers.values()].filter(
+      (transfer) => canGoOn(transfer) && !transfer.isCutOff,
+    );
+    const ids = waiting.map(({ record }) => record.conversationId);
+    showNotSent(this.engine, "files", ids);
     this.jobs = jobs.sort((one, other) => one.createdAt - other.createdAt);
     this.listeners.tell();
   }

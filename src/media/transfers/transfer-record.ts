@@ -18,6 +18,8 @@ export interface StoredTransfer extends MessagePlace {
 
 export interface StoredFile extends FileFacts {
   lastModified: number;
+  /** What the user has chosen, once that was made smaller. */
+  chosen?: StoredFile;
   sealed?: SealedForm;
   checkpoint?: UploadCheckpoint;
   attachmentId?: string;
@@ -54,10 +56,19 @@ export async function transferId(
   caption: string,
   { replyTo = "", threadRoot = "" }: MessagePlace,
 ): Promise<string> {
-  const facts = files.map(({ name, size, lastModified, type }) => [name, size, lastModified, type]);
+  const facts = files.map(({ name, size, lastModified, type, quality }) => [
+    ...[name, size, lastModified, type],
+    // Whoever wants the original after all sends something else.
+    ...(quality ? [quality] : []),
+  ]);
   const text = JSON.stringify([conversationId, caption, replyTo, threadRoot, facts]);
   const hash = new Uint8Array(await crypto.subtle.digest("SHA-256", utf8(text)));
   return toBase64(hash).replace(/[+/=]/g, "").slice(0, 32);
+}
+
+/** For files that are at hand as they were chosen. What is sealed goes on as it is. */
+export function unprepared(record: StoredTransfer): StoredTransfer {
+  return { ...record, files: record.files.map((file) => (file.sealed ? file : (file.chosen ?? file))) };
 }
 
 /** The file that the user has chosen again, perhaps before its name was cleaned. */

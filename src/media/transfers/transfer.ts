@@ -5,7 +5,7 @@ import type { LocalStore } from "../../application/storage/local-store";
 import { discardCiphertext } from "./ciphertext-store";
 import { SpeedMeter } from "./speed-meter";
 import { jobOf, type TransferFile, type TransferJob } from "./transfer-job";
-import { FileNeededError, type StoredFile, type StoredTransfer } from "./transfer-record";
+import { FileNeededError, findSource, type StoredFile, type StoredTransfer } from "./transfer-record";
 import { isUnreachable } from "./transfer-rules";
 
 export const TRANSFER_PREFIX = "transfer:";
@@ -82,6 +82,25 @@ export class Transfer {
 
   private withFile(index: number, change: Partial<TransferFile>): TransferFile[] {
     return this.job.files.map((file, at) => (at === index ? { ...file, ...change } : file));
+  }
+
+  /** What was chosen stands there until this has come in its place. */
+  async takePrepared(index: number, file: File): Promise<void> {
+    const chosen = this.record.files[index];
+    const { name, type, size, lastModified } = file;
+    this.sources = this.sources.with(index, file);
+    this.showFile(index, { phase: "waiting", name, type, size });
+    await this.keepFile(index, { name, type, size, lastModified, chosen });
+  }
+
+  /** The user has chosen files again, some of which may be those that are missing. */
+  choose(given: readonly File[]): void {
+    const { files } = this.record;
+    const found = files.map((file) => (file.sealed ? undefined : findSource(file.chosen ?? file, given)));
+    this.sources = files.map((_, index) => found[index] ?? this.sources[index]);
+    // They are made smaller again.
+    const chosen = files.map((file, index) => (found[index] && file.chosen) || file);
+    this.record = { ...this.record, files: chosen };
   }
 
   async keepFile(index: number, file: StoredFile): Promise<void> {

@@ -1,6 +1,9 @@
-import { act, screen } from "@testing-library/react";
-import { expect, test, vi } from "vitest";
+import { act, fireEvent, screen } from "@testing-library/react";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { HOUR_MS } from "../../../contract/time/durations";
+import { navigatePath } from "../../application/navigation/routes";
 import { addNotice } from "../../application/state/state-changes";
+import { IDLE_CALL_STATE } from "../../calls/call-state";
 import { renderSignedIn } from "../../testing/signed-in";
 import { NoticeStack } from "./notice-stack";
 
@@ -15,4 +18,31 @@ test("news leaves at its own time, also while more comes", async () => {
   act(() => vi.advanceTimersByTime(2000));
   expect(screen.getAllByRole("status").map(({ textContent }) => textContent)).toEqual(["Second"]);
   vi.useRealTimers();
+});
+
+test("why there was no call stands there until it is closed", async () => {
+  const failure = { title: "#Lounge", voiceRoom: true, text: "No microphone was found." };
+  const { state } = await renderSignedIn(<NoticeStack />, {
+    state: { call: { ...IDLE_CALL_STATE, failure } },
+  });
+  vi.useFakeTimers();
+  act(() => vi.advanceTimersByTime(HOUR_MS));
+  vi.useRealTimers();
+  expect(screen.getByRole("alert").textContent).toBe("No call with Lounge. No microphone was found.");
+  fireEvent.click(screen.getByRole("button", { name: "Dismiss" }));
+  expect([screen.queryByRole("alert"), state.get().call.failure]).toEqual([null, null]);
+});
+
+test("news of an unsent message stays until its person has come there", async () => {
+  const { state } = await renderSignedIn(<NoticeStack />);
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const unsent = { conversationId: "c1", threadRootId: null, messageId: "m" };
+  const notice = { id: 1, kind: "error", text: "It wasn't sent.", unsent } as const;
+  act(() => state.update((current) => addNotice(current, notice)));
+  act(() => vi.advanceTimersByTime(HOUR_MS));
+  screen.getByRole("button", { name: "Show" });
+  act(() => navigatePath("/home/c/c1"));
+  act(() => vi.advanceTimersByTime(0));
+  expect(state.get().notices).toEqual([]);
 });

@@ -1,9 +1,16 @@
 /** Short news about what the user has just done, which leave by themselves. */
 import { CircleAlert, Info, X } from "lucide-react";
 import { useEffect } from "react";
+import type { Engine } from "../../application/engine/engine";
 import { dismissNotice } from "../../application/engine/notices";
-import type { Notice } from "../../application/state/app-state";
+import { sectionOf } from "../../application/lists/conversation-lists";
+import { goToMessage } from "../../application/navigation/jump-to-message";
+import { navigateTo } from "../../application/navigation/routes";
+import type { Notice, UnsentPlace } from "../../application/state/app-state";
 import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useText } from "../../i18n/text";
+import { useShownRoute } from "../shown-route";
+import { FailedCallNotice } from "./failed-call-notice";
 import "./notice-stack.css";
 
 const ERROR_MS = 10_000;
@@ -13,6 +20,7 @@ export function NoticeStack() {
   const notices = useAppState((state) => state.notices);
   return (
     <div className="notice-stack">
+      <FailedCallNotice />
       {notices.map((notice) => (
         <NoticeItem key={notice.id} {...notice} />
       ))}
@@ -20,17 +28,27 @@ export function NoticeStack() {
   );
 }
 
-function NoticeItem({ id, kind, text }: Notice) {
+function NoticeItem({ id, kind, text, unsent }: Notice) {
   const engine = useEngine();
+  const texts = useText();
   const isError = kind === "error";
+  const isSeen = useIsSeen(unsent);
+  const shownMs = isError ? ERROR_MS : INFO_MS;
   useEffect(() => {
-    const timer = setTimeout(() => dismissNotice(engine, id), isError ? ERROR_MS : INFO_MS);
+    // Whoever wrote it may have gone for a coffee.
+    if (unsent && !isSeen) return;
+    const timer = setTimeout(() => dismissNotice(engine, id), isSeen ? 0 : shownMs);
     return () => clearTimeout(timer);
-  }, [engine, id, isError]);
+  }, [engine, id, unsent, isSeen, shownMs]);
   return (
     <div className="news-line-item notice-stack-item" role={isError ? "alert" : "status"}>
       {isError ? <CircleAlert size={16} aria-hidden /> : <Info size={16} aria-hidden />}
       <span>{text}</span>
+      {unsent && (
+        <button type="button" className="button secondary small" onClick={() => show(engine, unsent)}>
+          {texts("row_not_sent_show")}
+        </button>
+      )}
       <button
         type="button"
         className="icon-button"
@@ -42,4 +60,16 @@ function NoticeItem({ id, kind, text }: Notice) {
       </button>
     </div>
   );
+}
+
+function show(engine: Engine, { conversationId, messageId }: UnsentPlace): void {
+  if (messageId) void goToMessage(engine, conversationId, messageId);
+  else navigateTo({ section: sectionOf(engine.state.get().conversations[conversationId]), conversationId });
+}
+
+/** The message says by itself that it wasn't sent. */
+function useIsSeen(unsent: Notice["unsent"]): boolean {
+  const { conversationId, threadRoot } = useShownRoute();
+  if (!unsent || unsent.conversationId !== conversationId) return false;
+  return unsent.threadRootId === null || unsent.threadRootId === threadRoot;
 }

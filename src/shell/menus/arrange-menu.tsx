@@ -1,6 +1,7 @@
 /** What can be done with a conversation from its row: its place, how loudly it calls, and whether it counts as read. */
 import { Archive, ArchiveRestore, Info } from "lucide-react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { effectiveNotifyLevel } from "../../../contract/conversations/notify-rules";
 import type { NotifyLevel } from "../../../contract/conversations/workspace-prefs";
 import {
   setArchivedLocally,
@@ -11,7 +12,6 @@ import { isArchived, isDirectConversation, sectionOf } from "../../application/l
 import { navigateTo } from "../../application/navigation/routes";
 import { workspaceIdFor } from "../../application/preferences/arrangement";
 import { levelsFor } from "../../application/preferences/notify-levels";
-import { effectiveNotifyLevel } from "../../application/preferences/notify-rules";
 import { arrange } from "../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";

@@ -3,7 +3,9 @@ import { Archive, ArchiveRestore, Pencil, Trash2 } from "lucide-react";
 import type { Engine } from "../../application/engine/engine";
 import { errorMessageOr } from "../../application/readable-error";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
+import { QuestionDialog } from "../../application/ui/dialogs/question";
 import type { MenuGroup } from "../../application/ui/menus/menu";
+import { archiveQuestion } from "../../community/channels/archive-question";
 import type { ChannelRow } from "../../community/channels/channel-tree";
 import { updateChannel } from "../../community/channels/channels-api";
 import { DeleteChannelDialog } from "../../community/channels/delete-channel-dialog";
@@ -29,15 +31,21 @@ export function useChannelSettingsEntries(row: ChannelRow, place: PanelPlace): M
 export function useChannelEndEntries(row: ChannelRow, { orgId, show }: PanelPlace): MenuGroup {
   const engine = useEngine();
   const canDelete = useServerFeature("channel-delete");
-  const { canManage, archived } = row;
+  const { id, name, canManage, archived } = row;
   if (!canManage) return [];
+  const archive = () => {
+    const question = archiveQuestion(engine.state.get(), id, name);
+    const act = () => void setArchived(engine, row, true);
+    if (question) show((onClose) => <QuestionDialog {...question} onAgree={act} onClose={onClose} />);
+    else act();
+  };
   const remove = () =>
     show((onClose) => <DeleteChannelDialog orgId={orgId} channel={row} onClose={onClose} />);
   return [
     {
       label: archived ? "Restore channel" : "Archive channel",
       icon: archived ? ArchiveRestore : Archive,
-      onSelect: () => void setArchived(engine, row, !archived),
+      onSelect: archived ? () => void setArchived(engine, row, false) : archive,
     },
     "separator",
     canDelete && { label: "Delete channel…", icon: Trash2, danger: true, onSelect: remove },

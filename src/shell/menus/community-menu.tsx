@@ -10,7 +10,7 @@ import {
 } from "../../application/ui/menus/menu";
 import { useBotsEntries, useTicketEntries } from "./bots";
 import { useCommunityNotificationEntries } from "./community-notifications";
-import { communitySettingsEntry, PRIVACY_ENTRY, useArrangeEntries } from "./community-places";
+import { PRIVACY_ENTRY, useArrangeEntries, useCommunitySettingsEntry } from "./community-places";
 import { useCopyEntries } from "./copying";
 import { useCreateEntries, useEventEntries } from "./creating";
 import { useFilterEntries } from "./hiding";
@@ -46,7 +46,7 @@ function CommunityMenu({ org, show, menu }: CommunityMenuProps) {
     useCommunityReadEntries(orgId),
     "separator",
     useInviteEntries(orgId),
-    communitySettingsEntry(orgId),
+    useCommunitySettingsEntry(orgId),
     useBotsEntries(orgId),
     useCreateEntries(orgId, show),
     useLockEntries(org),

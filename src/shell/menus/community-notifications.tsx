@@ -1,13 +1,13 @@
 /** How loudly a community calls the user: muted for a while or for good, or at a level of its own. */
 import { Bell, BellOff } from "lucide-react";
 import type { Org } from "../../../contract/communities/community-records";
+import { communityMutedUntil, communityNotifyLevel } from "../../../contract/conversations/notify-rules";
 import {
   everyoneMentionsAllowed,
   MUTE_FOREVER,
   NOTIFY_LEVELS,
 } from "../../../contract/conversations/workspace-prefs";
 import { NOTIFY_LEVEL_LABELS } from "../../application/preferences/notify-levels";
-import { communityMutedUntil, communityNotifyLevel } from "../../application/preferences/notify-rules";
 import type { PrefOp } from "../../application/preferences/workspace-prefs-changes";
 import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";

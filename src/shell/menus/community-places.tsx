@@ -5,6 +5,7 @@ import { updatePreferences } from "../../application/preferences/prefs";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
 import type { MenuGroup, MenuItem } from "../../application/ui/menus/menu";
+import { useWaitingTotal } from "../../community/moderation/waiting-counts";
 import ArrangeCommunitiesDialog from "../rail/arrange-communities-dialog";
 
 export function openCommunitySettings(orgId: string, workspacePage?: Route["workspacePage"]): void {
@@ -12,8 +13,9 @@ export function openCommunitySettings(orgId: string, workspacePage?: Route["work
   navigateTo({ section: "workspace", workspacePage });
 }
 
-export function communitySettingsEntry(orgId: string): MenuItem {
-  return { label: "Community settings", icon: Settings, onSelect: () => openCommunitySettings(orgId) };
+export function useCommunitySettingsEntry(orgId: string): MenuItem {
+  const hint = useWaitingTotal(orgId)?.words;
+  return { label: "Community settings", hint, icon: Settings, onSelect: () => openCommunitySettings(orgId) };
 }
 
 export const PRIVACY_ENTRY: MenuItem = {

@@ -115,7 +115,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
             type="button"
             className="button secondary small"
             disabled={more.busy}
-            onClick={() => void more.run(showMore)}
+            onClick={() => void more.run(showMore, "looksUp")}
           >
             Show more
           </button>

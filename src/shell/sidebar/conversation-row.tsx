@@ -10,6 +10,7 @@ import { useAppState, useEngine } from "../../application/state/engine-context";
 import { hasCommunityChannels } from "../../application/state/server-features";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { contextMenuHandlers, useMenuAnchor } from "../../application/ui/menus/menu";
+import { useToday } from "../../application/ui/today";
 import { ConversationIcon } from "../../community/channels/conversation-title";
 import { formatListTime } from "../../i18n/dates";
 import { formatMemberCount } from "../../i18n/numbers";
@@ -19,13 +20,14 @@ import { ConversationArrangeMenu } from "../menus/arrange-menu";
 import { useShownRoute } from "../shown-route";
 import { LiveCallBadge } from "./live-call-badge";
 import { MoreButton } from "./more-button";
+import { NotSentMark, useIsNotSent } from "./not-sent-mark";
 import { UnreadMarker, unreadMarkerFor, wordsForMark } from "./unread-marker";
 import "./conversation-row.css";
 
 interface ConversationRowProps {
   id: string;
   twoLine?: boolean;
-  /** Draws nothing when there is nothing new, unless the conversation is open. */
+  /** Draws nothing when there is nothing new, unless the conversation is open or something there wasn't sent. */
   hideRead?: boolean;
   /** Stands among the starred or in a section of the user's own. */
   inPlace?: boolean;
@@ -52,11 +54,12 @@ export const ConversationRow = memo(function ConversationRow({
   const muted = useAppState(
     (state) => conversation !== undefined && isConversationMuted(state, conversation),
   );
+  const isNotSent = useIsNotSent(id);
   if (!conversation) return null;
 
   const isOpen = route.conversationId === id;
   const { unread = 0, mentions = 0, draft = "" } = summary ?? {};
-  if (hideRead && unread === 0 && !isOpen) return null;
+  if (hideRead && unread === 0 && !isOpen && !isNotSent) return null;
   const news = { unread, mentions, muted, direct: isDirectConversation(conversation) };
   const classes = ["list-row", "conversation-row", twoLine && "two-line", muted && "muted"];
   if (unreadMarkerFor(news) !== "none") classes.push("unread");
@@ -85,7 +88,7 @@ export const ConversationRow = memo(function ConversationRow({
             <span className="list-row-name" dir="auto">
               {title}
             </span>
-            {draft && !isOpen && <DraftMark />}
+            {isNotSent ? <NotSentMark /> : draft && !isOpen && <DraftMark />}
             {conversation.type === "GROUP" && <Users size={14} aria-hidden />}
             {signs}
           </>
@@ -128,19 +131,30 @@ function TwoLines({ conversation, title, children }: TwoLinesProps) {
   const { device } = useEngine();
   const other = otherDmMember(conversation, device.userId);
   const lastActivityAt = useAppState((state) => state.local[conversation.id]?.lastActivityAt ?? 0);
+  const today = useToday();
   const typer = useTyper(conversation.id);
+  const isNotSent = useIsNotSent(conversation.id);
+  const preview = isNotSent ? <NotSentLine /> : <Preview conversation={conversation} />;
   return (
     <span className="conversation-row-lines">
       <span>
         <strong className="list-row-name" dir="auto">
           {other ? <UserDisplayName userId={other.id} name={title} hideBadge /> : title}
         </strong>
-        {lastActivityAt > 0 && <small dir="ltr">{formatListTime(lastActivityAt)}</small>}
+        {lastActivityAt > 0 && <small dir="ltr">{formatListTime(lastActivityAt, today)}</small>}
       </span>
       <span>
-        {typer === null ? <Preview conversation={conversation} /> : <TyperLine name={typer} />}
+        {typer === null ? preview : <TyperLine name={typer} />}
         {children}
       </span>
+    </span>
+  );
+}
+
+function NotSentLine() {
+  return (
+    <span className="list-row-name">
+      <NotSentMark />
     </span>
   );
 }

@@ -1,10 +1,12 @@
 import { fireEvent, screen, within } from "@testing-library/react";
 import { expect, onTestFinished, test } from "vitest";
 import { EMPTY_WORKSPACE_PREFS } from "../../../contract/conversations/workspace-prefs";
+import { updatePreferences } from "../../application/preferences/prefs";
 import type { AppState } from "../../application/state/app-state";
 import { serverWith } from "../../community/testing/server";
 import { byId, knownUsers, makeConversation, makeOrg, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
+import { UNREAD_ONLY_KEY } from "./list-filters";
 import { keepScrollPosition } from "./scroll-positions";
 import { Sidebar } from "./sidebar";
 
@@ -40,6 +42,15 @@ test("without categories one list holds the community's channels by scope, and t
     ...["Direct messages", "Family"],
   ]);
   expect(screen.getByRole("link", { name: "hall Nobody's here" })).toBeTruthy();
+});
+
+test("a conversation says that something wasn't sent there, also among the unread ones", async () => {
+  updatePreferences({ collapsed: [UNREAD_ONLY_KEY] });
+  onTestFinished(() => updatePreferences({ collapsed: [] }));
+  const state = { ...STATE, notSent: ["c1", "c2"] };
+  await renderSignedIn(<Sidebar community={CLUB} section="home" isPhone={false} />, { state });
+  const rows = [...document.querySelectorAll(".conversation-row")].map(({ textContent }) => textContent);
+  expect(rows).toEqual(["Channel zooNot sent", "Channel antsNot sent", "Family"]);
 });
 
 test("the switch says where the user is, and its menu leads to their other communities", async () => {

@@ -32,7 +32,7 @@ import {
 } from "../reading/conversation-summaries";
 import { whoIsCalled } from "../reading/mentioned";
 import { noteNews, tellNews } from "../reading/news";
-import { applyThreadMark, markReadSoon, seeThreadSoon } from "../reading/reading";
+import { applyThreadMark, markReadSoon, seeThreadSoon, stayAtCall } from "../reading/reading";
 import { viewedConversation, viewedThread } from "../reading/reading-place";
 import { noteCall, threadOf } from "../reading/thread-calls";
 import { changeMessage, show } from "./message-status";
@@ -148,7 +148,10 @@ async function announce(engine: Engine, message: LocalMessage): Promise<void> {
   // Whoever is called in a thread doesn't see it beside the thread.
   const isInTimeline = viewedConversation(engine) === conversationId && !(rootId && calls);
   const isViewed = isReadInThread || isInTimeline;
-  if (rootId && calls && !deleted && !isViewed) noteCall(engine, message, rootId);
+  if (calls && !deleted && !isViewed) {
+    if (rootId) noteCall(engine, message, rootId);
+    else stayAtCall(engine, message);
+  }
   // They have answered there on another device.
   if (rootId && outgoing) await hearCallsIn(engine, rootId);
   await bumpSummary(engine, message, {

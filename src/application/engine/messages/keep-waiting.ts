@@ -12,6 +12,7 @@ import { SealedValues } from "../../storage/sealed-values";
 import { SharedLoad } from "../connection/shared-load";
 import { type Engine, engineMemory } from "../engine";
 import type { HeldItem } from "./held-items";
+import { showNotSent } from "./not-sent";
 import type { OutboxRecord } from "./outbox-record";
 import { rememberedThreads } from "./thread-memory";
 
@@ -49,10 +50,13 @@ export function keepWaiting(engine: Engine): Promise<void> {
 
 async function saveWaiting(engine: Engine): Promise<void> {
   const { store, device } = engine;
+  const messages = await unsentMessages(engine);
+  // Before the disk is asked, which may be full.
+  showFailed(engine, messages);
   const summaries = await store.conversations();
   const waiting: Waiting = {
     outbox: await store.outbox(),
-    messages: await unsentMessages(engine),
+    messages,
     held: await store.held(),
     preferences: pendingChanges(engine),
     ...rememberedThreads(engine),
@@ -69,6 +73,12 @@ async function saveWaiting(engine: Engine): Promise<void> {
   const isEmpty = Object.values(waiting).every((part) => Object.keys(part).length === 0);
   if (isEmpty) await sealed.erase("waiting");
   else await sealed.write("waiting", utf8(JSON.stringify(waiting)));
+}
+
+export function showFailed(engine: Engine, messages: readonly LocalMessage[]): void {
+  const failed = messages.filter(({ status }) => status === "FAILED");
+  const ids = failed.map(({ conversationId }) => conversationId);
+  showNotSent(engine, "messages", ids);
 }
 
 /** The types of the user's edits and deletions that the service doesn't have yet. */

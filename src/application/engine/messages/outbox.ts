@@ -13,9 +13,10 @@ import type { AppState } from "../../state/app-state";
 import { SharedLoad } from "../connection/shared-load";
 import { type Engine, type EngineArea, engineMemory } from "../engine";
 import { setComposerNotice } from "./composer-notice";
-import { keepWaiting, noteUnsent, unsentChanges } from "./keep-waiting";
+import { keepWaiting, noteUnsent, showFailed, unsentChanges, unsentMessages } from "./keep-waiting";
 import { markEdited, markFailed, markSent, markWritten } from "./message-status";
 import { ownChangeBegins, ownChangeEnds } from "./newest-change";
+import { tellNotSent } from "./not-sent";
 import type { OutboxRecord } from "./outbox-record";
 import { postOutgoingMessage } from "./post-message";
 
@@ -197,7 +198,12 @@ async function giveUp(engine: Engine, record: OutboxRecord, error: unknown): Pro
   if (!visible) return;
   const text = postingErrorText(error, Date.now());
   if (text) setComposerNotice(conversationId, text);
-  await markFailed(engine, messageId, text ?? errorMessageOr(error, "Couldn't send this message"));
+  const reason = text ?? errorMessageOr(error, "");
+  await markFailed(engine, messageId, reason || "Couldn't send this message");
+  const messages = await unsentMessages(engine);
+  showFailed(engine, messages);
+  const failed = messages.find(({ id }) => id === messageId);
+  if (failed) tellNotSent(engine, { conversationId, threadRootId: failed.threadRootId, messageId }, reason);
 }
 
 /** Some refusals tell what this device didn't know yet of the community. */

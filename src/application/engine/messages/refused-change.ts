@@ -38,6 +38,12 @@ async function takeBack(engine: Engine, change: OutboxRecord, refusal: unknown):
   const { conversationId, messageId } = change;
   const { type, target } = v.parse(Change, change.payloadJson);
   const shown = target ? await engine.store.message(target) : null;
+  const tell = () => {
+    const reason = postingErrorText(refusal, Date.now()) ?? errorMessageOr(refusal, "Try again.");
+    engine.notice("error", `${REFUSED.get(type)} ${reason}`);
+  };
+  // Since its last start, the device may not have had the message. Words were written for it all the same.
+  if (!shown && type === "edit") return tell();
   // What was never sent is only this device's own.
   const page = shown && shown.serverTs !== null ? await servedCopy(engine, conversationId, shown.id) : null;
   if (!page || !shown) return;
@@ -49,8 +55,7 @@ async function takeBack(engine: Engine, change: OutboxRecord, refusal: unknown):
   const served = await engine.store.message(shown.id);
   if (served) showChange(engine, served);
   await refreshPreview(engine, conversationId);
-  const reason = postingErrorText(refusal, Date.now()) ?? errorMessageOr(refusal, "Try again.");
-  engine.notice("error", `${REFUSED.get(type)} ${reason}`);
+  tell();
 }
 
 /** Null when the service doesn't have the message any more. */

@@ -11,7 +11,7 @@ import {
   publishSummaries,
   storeSummaryChange,
 } from "../reading/conversation-summaries";
-import { noteUnsent, type Waiting } from "./keep-waiting";
+import { noteUnsent, showFailed, unsentMessages, type Waiting } from "./keep-waiting";
 import { ownChangeBegins } from "./newest-change";
 import type { OutboxRecord } from "./outbox-record";
 import { holdOwnChange } from "./refused-change";
@@ -31,6 +31,7 @@ async function restoreWaiting(engine: Engine): Promise<void> {
     waiting.messages.map((message) => (isLost(message) ? { ...message, ...failed } : message)),
   );
   for (const { id } of waiting.messages) noteUnsent(engine, id);
+  showFailed(engine, await unsentMessages(engine));
   for (const record of waiting.outbox) {
     // All of it is due: the time until now may have been an hour or a month.
     await store.putOutbox({ ...record, attempts: 0, nextAttemptAt: 0 });

@@ -266,6 +266,48 @@ export function applyReadMark(engine: Engine, conversationId: string, upTo: numb
   });
 }
 
+/** The user has seen the messages up to a server time. Of those behind it, the device may know no more than their number. */
+export function applySeen(engine: Engine, conversationId: string, upTo: number): Promise<void> {
+  return updateSummary(engine, conversationId, async ({ readUpTo, unread, mentions }) => {
+    const { messages } = await newsSince(engine, conversationId, readUpTo);
+    const seen = messages.filter(({ serverTs, sortTs }) => (serverTs ?? sortTs) <= upTo);
+    const calls = seen.filter((message) => isCallOutsideThreads(engine, message)).length;
+    return {
+      readUpTo: Math.max(readUpTo, upTo),
+      unread: Math.max(0, unread - seen.length),
+      mentions: Math.max(callsIn(engine, conversationId), mentions - calls),
+    };
+  });
+}
+
+const isCallOutsideThreads = (engine: Engine, message: LocalMessage) =>
+  !threadOf(engine, message) && whoIsCalled(engine, message) !== null;
+
+/** By conversation, the oldest unread message outside of threads that calls the user, as the service has told. */
+const toldCalls = engineMemory(() => new Map<string, FirstCall>());
+
+export interface FirstCall {
+  messageId: string;
+  serverTs: number;
+}
+
+export function noteFirstCall(engine: Engine, conversationId: string, call: FirstCall | null): void {
+  if (call) toldCalls(engine).set(conversationId, call);
+  else toldCalls(engine).delete(conversationId);
+}
+
+/** The message by which the user goes on reading when they are called. Since the last start, the device may not have had it. */
+export async function firstCall(engine: Engine, conversationId: string): Promise<string | null> {
+  const { unread, mentions, readUpTo } = await conversationSummary(engine, conversationId);
+  if (unread === 0 && mentions === 0) return null;
+  const told = toldCalls(engine).get(conversationId);
+  if (told && told.serverTs > readUpTo && !(await engine.store.message(told.messageId))?.deleted) {
+    return told.messageId;
+  }
+  const { messages } = await newsSince(engine, conversationId, readUpTo);
+  return messages.findLast((message) => isCallOutsideThreads(engine, message))?.id ?? null;
+}
+
 export async function setUnreadLocally(
   engine: Engine,
   conversationId: string,

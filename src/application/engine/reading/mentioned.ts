@@ -1,6 +1,7 @@
 /** Whether a message calls this user by name, or with everybody, as far as they let it. */
-import { everyoneMentionsAllowed } from "../../../../contract/conversations/workspace-prefs";
+import { hearsEveryone } from "../../../../contract/conversations/notify-rules";
 import type { LocalMessage } from "../../messages/local-message";
+import { workspaceIdFor } from "../../preferences/arrangement";
 import type { Engine } from "../engine";
 
 export function whoIsCalled(
@@ -11,6 +12,6 @@ export function whoIsCalled(
   if (mentions.includes(device.userId)) return "me";
   if (!mentionAll) return null;
   const { conversations, nav } = state.get();
-  const orgId = conversations[conversationId]?.orgId;
-  return everyoneMentionsAllowed(orgId ? nav[orgId] : undefined) ? "all" : null;
+  const { orgId = null, categoryId = null } = conversations[conversationId] ?? {};
+  return hearsEveryone(nav[workspaceIdFor({ orgId })], conversationId, categoryId) ? "all" : null;
 }

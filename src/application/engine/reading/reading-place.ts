@@ -4,8 +4,10 @@ import { type Engine, engineMemory } from "../engine";
 export interface ReadingPlace {
   /** The conversation on screen. */
   conversationId: string | null;
-  /** The thread beside it, whose end is always in sight. */
+  /** The thread beside it. */
   threadRoot: string | null;
+  /** Above the thread's newest reply. */
+  isFurtherUpInThread: boolean;
   /** Its newest messages are there, and not only a preview of them. */
   isReady: boolean;
   /** The end of the timeline is in sight. */
@@ -20,6 +22,7 @@ export const readingPlace = engineMemory(
   (): ReadingPlace => ({
     conversationId: null,
     threadRoot: null,
+    isFurtherUpInThread: false,
     isReady: false,
     atLatest: false,
     isFurtherUp: false,
@@ -33,8 +36,19 @@ export function viewedConversation(engine: Engine): string | null {
   return isFocused && atLatest ? conversationId : null;
 }
 
+/**
+ * The conversation at the end of which the user stands without the service: of the newest messages, they see those that
+ * the device has.
+ */
+export function viewedOffline(engine: Engine): string | null {
+  const { conversationId, isReady, isFurtherUp, isFocused } = readingPlace(engine);
+  const window = conversationId === null ? undefined : engine.state.get().messages[conversationId];
+  const isWithoutService = isReady && window?.historyReady === false;
+  return isFocused && isWithoutService && !isFurtherUp ? conversationId : null;
+}
+
 /** The thread in which the user sees each reply as it comes. */
 export function viewedThread(engine: Engine): string | null {
-  const { threadRoot, isFocused } = readingPlace(engine);
-  return isFocused ? threadRoot : null;
+  const { threadRoot, isFurtherUpInThread, isFocused } = readingPlace(engine);
+  return isFocused && !isFurtherUpInThread ? threadRoot : null;
 }

@@ -1,10 +1,14 @@
 import { afterEach, expect, test } from "vitest";
 import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { makeEngine } from "../../../testing/engine";
+import { makeMessage } from "../../../testing/local-message";
 import { byId, makeConversation } from "../../../testing/records";
+import { ApiError } from "../../api/api";
 import { resetPreferences, updatePreferences } from "../../preferences/prefs";
 import { ingest } from "../messages/receive";
-import { markRead } from "./reading";
+import { openConversation } from "../messages/windows";
+import { updateSummary } from "./conversation-summaries";
+import { markRead, setReadingLatest } from "./reading";
 
 afterEach(resetPreferences);
 
@@ -51,6 +55,26 @@ test.each<[string, Partial<Conversation>, boolean, "self"?]>([
   const posted = await readOneMessage(given, ["self-controls"]);
   expect(posted).toEqual([{ payload: { type: "read", upTo: 5 }, audience }]);
 });
+
+test.each([
+  { given: "has all that is new", unread: 2, left: 0, marks: [5] },
+  { given: "knows only how many there are", unread: 3, left: 3, marks: [] },
+])(
+  "what is read without the service counts as read where the device $given",
+  async ({ unread, left, marks }) => {
+    const away = new ApiError(0, "network", "Can't reach the server.");
+    const conversations = byId(makeConversation("c"));
+    const engine = await makeEngine({ state: { conversations }, answers: { "POST /v2/messages": away } });
+    for (const at of [4, 5])
+      await engine.store.putMessage(makeMessage(`m${at}`, at, { conversationId: "c" }));
+    await updateSummary(engine, "c", () => ({ unread, readUpTo: 3 }));
+    await openConversation(engine, "c");
+    setReadingLatest(engine, "c", true);
+    await new Promise((resolve) => setTimeout(resolve, 600));
+    const told = (await engine.store.outbox()).map(({ payloadJson }) => JSON.parse(payloadJson).upTo);
+    expect([engine.state.get().local.c?.unread, told]).toEqual([left, marks]);
+  },
+);
 
 test("a service that can't keep a mark among the user's devices gets none that isn't for everybody", async () => {
   expect(await readOneMessage({ type: "CHANNEL" }, [])).toEqual([]);

@@ -1,14 +1,22 @@
 /** Marks as read what the user has really seen, and tells it to whom they want it told. */
 import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { GROUP_LIMITS } from "../../../../contract/conversations/group-limits";
+import type { LocalMessage } from "../../messages/local-message";
 import { getPreferences } from "../../preferences/prefs";
 import { hasServerFeature } from "../../state/server-features";
 import { type Engine, engineMemory } from "../engine";
 import { enqueueControl } from "../messages/controls";
 import { keepWaiting } from "../messages/keep-waiting";
 import { threadMemory } from "../messages/thread-memory";
-import { conversationSummary, hearCallsIn, readCounts, updateSummary } from "./conversation-summaries";
-import { readingPlace, viewedConversation, viewedThread } from "./reading-place";
+import {
+  applySeen,
+  conversationSummary,
+  hearCallsIn,
+  newsSince,
+  readCounts,
+  updateSummary,
+} from "./conversation-summaries";
+import { readingPlace, viewedConversation, viewedOffline, viewedThread } from "./reading-place";
 import { keepThreads, openCalls } from "./thread-calls";
 
 const READ_AFTER = 400;
@@ -19,6 +27,8 @@ const memory = engineMemory(() => ({
   missed: new Map<string, (() => void)[]>(),
   /** By conversation, the last mark that was sent. */
   sent: new Map<string, number>(),
+  /** The message that calls the user where the view stands, until they have looked there. */
+  call: null as { message: LocalMessage; rootId: string | null } | null,
 }));
 
 /** The timeline says whether its end is in sight. */
@@ -27,16 +37,31 @@ export function setReadingLatest(engine: Engine, conversationId: string, atLates
   if (place.conversationId !== conversationId) return;
   place.isFurtherUp = !atLatest;
   const { historyReady = true, detached = false } = engine.state.get().messages[conversationId] ?? {};
-  if (!place.isReady || !historyReady) return;
-  place.atLatest = atLatest && !detached;
-  if (viewedConversation(engine) === conversationId) markReadSoon(engine, conversationId);
+  if (!place.isReady) return;
+  place.atLatest = historyReady && atLatest && !detached;
+  readOn(engine);
+}
+
+/** Whoever stands at the end of a conversation has soon read it. */
+export function readOn(engine: Engine): void {
+  const conversationId = viewedConversation(engine) ?? viewedOffline(engine);
+  if (conversationId) markReadSoon(engine, conversationId);
+}
+
+/** So does a thread. */
+export function setReadingThread(engine: Engine, atLatest: boolean): void {
+  const place = readingPlace(engine);
+  const wasFurtherUp = place.isFurtherUpInThread;
+  place.isFurtherUpInThread = !atLatest;
+  if (wasFurtherUp && atLatest) seeThread(engine);
 }
 
 export function setFocused(engine: Engine, isFocused: boolean): void {
   readingPlace(engine).isFocused = isFocused;
-  const conversationId = viewedConversation(engine);
-  if (conversationId) markReadSoon(engine, conversationId);
+  readOn(engine);
   seeThread(engine);
+  const { call } = memory(engine);
+  if (call) seeCallSoon(engine, call.message, call.rootId);
 }
 
 /** Whoever has something else in front hasn't seen what came into the open thread. */
@@ -56,6 +81,7 @@ export function markReadSoon(engine: Engine, conversationId: string, ifMissed?: 
     timers.delete(conversationId);
     if (engine.live.aborted) return;
     if (viewedConversation(engine) === conversationId) void markSeen(engine, conversationId);
+    else if (viewedOffline(engine) === conversationId) void markShown(engine, conversationId);
     else for (const tell of tellMissed) tell();
   }, READ_AFTER);
   timers.set(conversationId, timer);
@@ -66,6 +92,36 @@ export function seeThreadSoon(engine: Engine, rootId: string, ifMissed: () => vo
   setTimeout(() => {
     if (!engine.live.aborted && viewedThread(engine) !== rootId) ifMissed();
   }, READ_AFTER);
+}
+
+/**
+ * The view has been led to a message that calls the user, in a conversation or in a thread of it: up to there they have
+ * read, also if they don't go on to the end.
+ */
+export function seeCallSoon(engine: Engine, message: LocalMessage, rootId: string | null): void {
+  const { conversationId, sortTs } = message;
+  const call = { message, rootId };
+  memory(engine).call = call;
+  setTimeout(() => {
+    const place = readingPlace(engine);
+    const isThere = rootId ? place.threadRoot === rootId : place.conversationId === conversationId;
+    if (engine.live.aborted || memory(engine).call !== call || !place.isFocused) return;
+    memory(engine).call = null;
+    if (!isThere) return;
+    if (rootId) void markThread(engine, conversationId, rootId, sortTs);
+    else void markUpTo(engine, conversationId, cameAt(message));
+  }, READ_AFTER);
+}
+
+/** While nobody looks, a view at the end would follow the newest messages past the one that calls the user. */
+export function stayAtCall(engine: Engine, { id, conversationId }: LocalMessage): void {
+  const place = readingPlace(engine);
+  if (place.conversationId !== conversationId || place.isFocused || place.isFurtherUp) return;
+  engine.state.update((state) => {
+    const window = state.messages[conversationId];
+    if (!window) return state;
+    return { ...state, messages: { ...state.messages, [conversationId]: { ...window, beginAt: id } } };
+  });
 }
 
 /** By the person's own word: with everything that was said in threads. */
@@ -120,8 +176,6 @@ async function markSeen(engine: Engine, conversationId: string): Promise<void> {
   const hasNews = unread > 0 || mentions > 0;
   if (hasNews) await updateSummary(engine, conversationId, () => readCounts(engine, conversationId));
   if (isMarkedUnread) await keepWaiting(engine);
-  const audience = audienceOf(engine, conversationId);
-  if (!audience) return;
   const newest =
     (await engine.store.newestMessage(
       conversationId,
@@ -130,9 +184,47 @@ async function markSeen(engine: Engine, conversationId: string): Promise<void> {
     // Of a conversation that wasn't opened, the device may have only the user's own last message.
     (hasNews ? await engine.store.newestMessage(conversationId, ({ serverTs }) => serverTs !== null) : null);
   if (!newest) return;
-  const mark = newest.serverTs ?? newest.sortTs;
+  const mark = cameAt(newest);
+  if (readUpTo < mark) await tellRead(engine, conversationId, mark);
+}
+
+async function markUpTo(engine: Engine, conversationId: string, mark: number): Promise<void> {
+  const { readUpTo } = await conversationSummary(engine, conversationId);
+  if (readUpTo >= mark) return;
+  await applySeen(engine, conversationId, mark);
+  await tellRead(engine, conversationId, mark);
+}
+
+/** Without the service, the device may know of messages that it hasn't had: then nothing of them counts as read. */
+async function markShown(engine: Engine, conversationId: string): Promise<void> {
+  const { local, messages } = engine.state.get();
+  const summary = local[conversationId];
+  const shown = (messages[conversationId]?.items ?? []).filter(isFromOthers);
+  const last = shown.at(-1);
+  if (!summary || !last) return;
+  const { unread, readUpTo } = summary;
+  const news = (await newsSince(engine, conversationId, readUpTo)).messages;
+  const known = Math.max(news.length, shown.filter((message) => cameAt(message) > readUpTo).length);
+  const mark = cameAt(last);
+  const isAllShown = news.every((message) => message.threadRootId !== null || cameAt(message) <= mark);
+  if (known < unread || !isAllShown) return;
+  // After a start, only the state knows it.
+  const isKept = (await engine.store.conversation(conversationId)) !== null;
+  await updateSummary(engine, conversationId, () => ({
+    ...(!isKept && summary),
+    ...readCounts(engine, conversationId),
+  }));
+  if (readUpTo < mark) await tellRead(engine, conversationId, mark);
+}
+
+const cameAt = ({ serverTs, sortTs }: LocalMessage) => serverTs ?? sortTs;
+
+const isFromOthers = ({ outgoing, kind, deleted }: LocalMessage) => !outgoing && kind !== "call" && !deleted;
+
+async function tellRead(engine: Engine, conversationId: string, mark: number): Promise<void> {
+  const audience = audienceOf(engine, conversationId);
   const { sent } = memory(engine);
-  if (Math.max(sent.get(conversationId) ?? 0, readUpTo) >= mark) return;
+  if (!audience || (sent.get(conversationId) ?? 0) >= mark) return;
   sent.set(conversationId, mark);
   await updateSummary(engine, conversationId, (summary) => ({
     readUpTo: Math.max(summary.readUpTo, mark),

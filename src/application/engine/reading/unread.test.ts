@@ -5,6 +5,7 @@ import { liveAccount } from "../../../testing/two-people";
 import { servePage } from "../../account/testing/served-page";
 import { showNotification } from "../../notifications/show-notification";
 import { updatePreferences } from "../../preferences/prefs";
+import { arrange } from "../../preferences/workspace-prefs-sync";
 import { refreshAll } from "../connection/refresh";
 import { ensureConversation, openDirectConversation } from "../conversations";
 import type { Engine } from "../engine";
@@ -14,7 +15,15 @@ import { deleteForEveryone, editMessage } from "../messages/own-changes";
 import { isFollowed, setFollowed, threadActivity } from "../messages/threads";
 import { openConversation } from "../messages/windows";
 import { setUnreadLocally } from "./conversation-summaries";
-import { markRead, markReadSoon, markThreadSeen, seeThread, setFocused, setReadingLatest } from "./reading";
+import {
+  markRead,
+  markReadSoon,
+  markThreadSeen,
+  seeThread,
+  setFocused,
+  setReadingLatest,
+  setReadingThread,
+} from "./reading";
 import { readingPlace } from "./reading-place";
 import { syncSummaries } from "./summary-sync";
 import { openCalls } from "./thread-calls";
@@ -151,6 +160,23 @@ test("an edited message calls whom it names by now, also where only the service 
   await edit(called);
   await soon(async () => expect((await ben.engine.store.message(messageId))?.text).toBe(called));
   expect(counts()).toEqual(both("0 unread, 0 for me"));
+});
+
+test("a muted conversation counts whoever names the user, and not who calls everybody", async () => {
+  const [one, other] = [await liveAccount(page.service, "Uma"), await liveAccount(page.service, "Vic")];
+  const { id, say } = await groupOf(one, other);
+  const mentions = () => other.engine.state.get().local[id]?.mentions;
+  await say("@everyone lunch?");
+  await soon(() => expect(mentions()).toBe(1));
+  const mute = (level: "none" | "all") =>
+    arrange(other.engine, id, { op: "notify", conversationId: id, level, categoryId: null });
+  await mute("none");
+  await soon(() => expect(mentions()).toBe(0));
+  await say("@everyone at noon?");
+  await say(`@${other.engine.device.username} and you?`);
+  await soon(() => expect(mentions()).toBe(1));
+  await mute("all");
+  await soon(() => expect(mentions()).toBe(3));
 });
 
 test("what the user has marked as unread stays so until they read it", async () => {
@@ -306,21 +332,27 @@ test("whoever is named in a thread is called until they have seen it, also with 
   expect([mentions(back), openCalls(back)]).toEqual([0, []]);
 });
 
-test("whoever has something else in front is called in the open thread, until they look there again", async () => {
-  const [one, other] = [await liveAccount(page.service, "Ron"), await liveAccount(page.service, "Sia")];
+test.each<[string, string, (engine: Engine, isSeen: boolean) => void]>([
+  ["has something else in front", "Ron", setFocused],
+  ["reads further up", "Rae", setReadingThread],
+])("whoever %s is called in the open thread, until they look there again", async (_, name, look) => {
+  const [one, other] = [
+    await liveAccount(page.service, `${name}1`),
+    await liveAccount(page.service, `${name}2`),
+  ];
   const { id, say } = await groupOf(one, other);
   const root = await say("Who drives?");
   const { engine } = other;
   const mentions = () => engine.state.get().local[id]?.mentions;
   readingPlace(engine).threadRoot = root;
-  setFocused(engine, false);
+  look(engine, false);
   await say(`@${engine.device.username}, can you?`, root);
   await soon(() => expect(mentions()).toBe(1));
   seeThread(engine);
   await say("Lunch?");
   await soon(() => expect(engine.state.get().local[id]?.unread).toBe(3));
   expect(mentions()).toBe(1);
-  setFocused(engine, true);
+  look(engine, true);
   await soon(() => expect(engine.state.get().local[id]).toMatchObject({ unread: 2, mentions: 0 }));
 });
 

@@ -11,6 +11,7 @@ import {
   useState,
 } from "react";
 import { createPortal } from "react-dom";
+import { Translated } from "../../../i18n/one-language";
 import { onRouteChange } from "../../navigation/routes";
 import { dialogFocusStack, openMenus, useFocusTrap } from "../keys/focus";
 import { isRightToLeft } from "../viewport";
@@ -47,6 +48,8 @@ export interface DialogFrameProps {
   near?: Point;
   /** The app may go to another place below it, such as into what the dialog is just making. */
   staysOnMoves?: boolean;
+  /** All that it says itself speaks the user's language, and so does what it shares with others. */
+  isTranslated?: boolean;
   element?: RefObject<HTMLDivElement | null>;
 }
 
@@ -75,29 +78,31 @@ export function DialogFrame(props: DialogFrameProps) {
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: the scrim only adds a way out; Escape and the button are the others
     <div className={isNear ? "scrim scrim-clear" : "scrim"} onMouseDown={closeFromScrim}>
-      <LeaveDialog value={onLeave}>
-        <div
-          ref={dialog}
-          className={classes}
-          style={style}
-          role="dialog"
-          aria-modal
-          tabIndex={-1}
-          aria-label={title}
-        >
-          {props.header ?? (
-            <div className="dialog-head">
-              <div>
-                <h2>{title}</h2>
-                {props.subtitle && <p className="dialog-sub">{props.subtitle}</p>}
+      <Translated value={props.isTranslated ?? false}>
+        <LeaveDialog value={onLeave}>
+          <div
+            ref={dialog}
+            className={classes}
+            style={style}
+            role="dialog"
+            aria-modal
+            tabIndex={-1}
+            aria-label={title}
+          >
+            {props.header ?? (
+              <div className="dialog-head">
+                <div>
+                  <h2>{title}</h2>
+                  {props.subtitle && <p className="dialog-sub">{props.subtitle}</p>}
+                </div>
+                <CloseButton />
               </div>
-              <CloseButton />
-            </div>
-          )}
-          <div className="dialog-body">{props.children}</div>
-          {props.footer && <div className="dialog-foot">{props.footer}</div>}
-        </div>
-      </LeaveDialog>
+            )}
+            <div className="dialog-body">{props.children}</div>
+            {props.footer && <div className="dialog-foot">{props.footer}</div>}
+          </div>
+        </LeaveDialog>
+      </Translated>
     </div>,
     document.body,
   );

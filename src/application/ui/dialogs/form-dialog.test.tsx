@@ -4,6 +4,7 @@ import { type ReactNode, useState } from "react";
 import { expect, test } from "vitest";
 import { renderSignedIn } from "../../../testing/signed-in";
 import { navigateTo } from "../../navigation/routes";
+import { ReadableError } from "../../readable-error";
 import { useAction } from "../data/action";
 import { ChoiceCards } from "../forms/choice-cards";
 import { TextField } from "../forms/forms";
@@ -51,6 +52,73 @@ test("what was written isn't lost by a key, and goes where it is sent without a 
   await press("Send");
   await waitFor(() => expect(location.pathname).toBe("/friends"));
   expect(screen.queryByRole("dialog")).toBeNull();
+});
+
+interface AtWorkProps {
+  step: (left: AbortSignal) => Promise<unknown>;
+  onLeaving?: "goesOn" | "stops";
+}
+
+function AtWork(props: AtWorkProps) {
+  const [isOpen, setOpen] = useState(true);
+  return isOpen ? <WorkingDialog {...props} onClose={() => setOpen(false)} /> : <p>Elsewhere</p>;
+}
+
+function WorkingDialog({ step, onLeaving, onClose }: AtWorkProps & { onClose: () => void }) {
+  const [text, setText] = useState("");
+  const action = useAction();
+  return (
+    <FormDialog
+      title="Letter"
+      submit={{ label: "Send", busyLabel: "Sending…" }}
+      action={action}
+      onSubmit={() => void action.run(step, onLeaving)}
+      onClose={onClose}
+    >
+      <TextField label="Text" value={text} onValue={setText} data-autofocus />
+    </FormDialog>
+  );
+}
+
+test.each([
+  { onLeaving: "stops", question: "Stop this?", leave: "Stop", told: [] },
+  { onLeaving: "goesOn", question: "This is still being done", leave: "Close anyway", told: ["Too late"] },
+] as const)(
+  "whoever leaves what is being sent is asked about that, and hears how it went: $onLeaving",
+  async ({ onLeaving, question, leave, told }) => {
+    const steps: { left: AbortSignal; fail: (error: Error) => void }[] = [];
+    const step = (left: AbortSignal) => new Promise((_, fail) => steps.push({ left, fail }));
+    const engine = await renderSignedIn(<AtWork step={step} onLeaving={onLeaving} />);
+    const notices = () => engine.state.get().notices.map(({ text }) => text);
+    await userEvent.keyboard("Dear Ada{Enter}{Escape}");
+    screen.getByRole("dialog", { name: question });
+    // How it went stands in the dialog, and the question was about something else.
+    steps[0]?.fail(new ReadableError("Too early"));
+    await screen.findByText("Too early");
+    expect(screen.queryByRole("dialog", { name: question })).toBeNull();
+    await userEvent.keyboard("{Escape}");
+    expect(isAsked()).toBe(true);
+    await press("Keep editing");
+
+    await press("Send");
+    await press("Cancel");
+    expect(steps[1]?.left.aborted).toBe(false);
+    await press(leave);
+    screen.getByText("Elsewhere");
+    expect(steps[1]?.left.aborted).toBe(true);
+    steps[1]?.fail(new ReadableError("Too late"));
+    await waitFor(() => expect(notices()).toEqual(told));
+  },
+);
+
+test("whoever has written nothing hears that it goes on", async () => {
+  const engine = await renderSignedIn(<AtWork step={() => new Promise(() => {})} />);
+  const notices = () => engine.state.get().notices.map(({ text }) => text);
+  await userEvent.keyboard("{Enter}{Escape}");
+  screen.getByText("Elsewhere");
+  await waitFor(() => expect(notices()).toEqual([expect.stringContaining("still being done")]), {
+    timeout: 3000,
+  });
 });
 
 const COLOURS = [

@@ -5,9 +5,18 @@ type DrawDialog = (onClose: () => void) => ReactNode;
 
 export type ShowDialog = (draw: DrawDialog) => void;
 
+interface OwnDialog {
+  draw: DrawDialog;
+  close: () => void;
+}
+
 export function useOwnDialog(): { show: ShowDialog; ui: ReactNode } {
-  const [dialog, setDialog] = useState<{ draw: DrawDialog } | null>(null);
-  const close = useCallback(() => setDialog(null), []);
-  const show = useCallback((draw: DrawDialog) => setDialog({ draw }), []);
-  return { show, ui: dialog?.draw(close) ?? null };
+  const [dialog, setDialog] = useState<OwnDialog | null>(null);
+  const show = useCallback((draw: DrawDialog) => {
+    // What was left while it was at work closes nothing but itself.
+    const close = () => setDialog((open) => (open === next ? null : open));
+    const next = { draw, close };
+    setDialog(next);
+  }, []);
+  return { show, ui: dialog?.draw(dialog.close) ?? null };
 }

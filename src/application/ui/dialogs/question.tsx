@@ -1,7 +1,7 @@
 /** Asks before something that isn't easily undone. */
 import type { ReactNode } from "react";
-import { useText } from "../../../i18n/text";
 import { DialogFrame } from "./dialog-frame";
+import { CancelButton } from "./leaving-dialogs";
 import { useOwnDialog } from "./own-dialog";
 
 export interface Question {
@@ -28,21 +28,13 @@ export function QuestionDialog({
   onAgree,
   onClose,
 }: QuestionDialogProps) {
-  const cancel = useText()("common_cancel");
   const agree = () => {
     onClose();
     onAgree();
   };
   const footer = (
     <>
-      <button
-        type="button"
-        className="button secondary"
-        data-autofocus={!first || undefined}
-        onClick={onClose}
-      >
-        {cancel}
-      </button>
+      <CancelButton first={!first} />
       <button
         type="button"
         className={danger ? "button danger" : "button"}

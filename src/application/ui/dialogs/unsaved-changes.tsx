@@ -1,7 +1,7 @@
 import { type ReactNode, useCallback, useContext, useEffect, useState } from "react";
 import { askBeforeLeaving, type LeaveQuestion } from "../../navigation/leaving";
 import { holdPage } from "../../navigation/page-hold";
-import { DialogFrame } from "./dialog-frame";
+import { DialogFrame, type DialogFrameProps } from "./dialog-frame";
 import { DialogQuestions } from "./leaving-dialogs";
 
 const USUAL_WORDS = {
@@ -11,7 +11,7 @@ const USUAL_WORDS = {
   leave: "Discard",
 };
 
-export type LeaveWords = typeof USUAL_WORDS;
+export type LeaveWords = typeof USUAL_WORDS & Pick<DialogFrameProps, "isTranslated">;
 
 interface UnsavedChangesProps {
   active: boolean;
@@ -53,7 +53,7 @@ export function useLeaveQuestion(words?: Partial<LeaveWords>): LeaveQuestionPiec
   const dismiss = useCallback(() => setAsked(null), []);
   // However the question ends. Whoever has left by then hears it in vain.
   useEffect(() => asked?.stay, [asked]);
-  const shown = { ...USUAL_WORDS, ...words };
+  const shown: LeaveWords = { ...USUAL_WORDS, ...words };
   const discard = () => {
     // What is left may still refuse to be, and says why beneath.
     dismiss();
@@ -70,7 +70,7 @@ export function useLeaveQuestion(words?: Partial<LeaveWords>): LeaveQuestionPiec
     </>
   );
   const ui = asked && (
-    <DialogFrame title={shown.title} onClose={dismiss} footer={footer}>
+    <DialogFrame title={shown.title} isTranslated={shown.isTranslated} onClose={dismiss} footer={footer}>
       <p>{shown.text}</p>
     </DialogFrame>
   );

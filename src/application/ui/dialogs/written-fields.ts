@@ -5,7 +5,7 @@ const FIELDS = "input, select, textarea";
 const CHOICES = ["checkbox", "radio", "range", "color", "select-one", "select-multiple"];
 /** They look for something, or show who somebody is. */
 const UNMISSED_TYPES = ["search", "password", "file"];
-/** Others say so themselves, as does what asks for its own sake before it is left. */
+/** Others say so themselves, as does what asks for its own sake before it is left, or saves itself then. */
 const UNMISSED = '[role="combobox"], [autocomplete="one-time-code"], [data-unmissed], [data-unmissed] *';
 
 /** What can be chosen outside of a form holds at once, or only filters. */

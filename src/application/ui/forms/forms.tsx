@@ -11,6 +11,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { useSay } from "../../../i18n/one-language";
 import { useText } from "../../../i18n/text";
 import type { Action } from "../data/action";
 import { lastDeed } from "../keys/last-deed";
@@ -39,22 +40,24 @@ interface ErrorBannerProps {
 }
 
 export function ErrorBanner({ text, children }: ErrorBannerProps) {
+  const say = useSay();
   if (!text) return null;
   return (
     <div ref={bringIntoView} className="banner error forms-banner" role="alert">
       <CircleAlert size={16} aria-hidden />
-      <span>{text}</span>
+      <span>{say(text)}</span>
       {children}
     </div>
   );
 }
 
 export function InfoBanner({ text }: { text?: string | null }) {
+  const say = useSay();
   if (!text) return null;
   return (
     <div className="banner forms-banner" role="status">
       <Info size={16} aria-hidden />
-      <span>{text}</span>
+      <span>{say(text)}</span>
     </div>
   );
 }
@@ -105,7 +108,7 @@ export function TextField(props: TextFieldProps) {
   const { label, hint, value, onValue, first, problem, isWrong = false, ...input } = props;
   const id = useId();
   const isTried = useContext(Tried);
-  const note = problem ?? hint;
+  const note = useSay()(problem ?? hint ?? "");
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => field.current?.setCustomValidity(problem ?? ""), [problem]);
   // Whoever opens a step came to fill it in.
@@ -123,7 +126,7 @@ export function TextField(props: TextFieldProps) {
         {...input}
         id={id}
         className="input"
-        aria-describedby={note && `${id}-hint`}
+        aria-describedby={note ? `${id}-hint` : undefined}
         aria-invalid={problem || (isWrong && isTried) ? true : undefined}
         data-wrong={isWrong || undefined}
         value={value}
@@ -190,17 +193,19 @@ interface SubmitButtonProps {
   action: Pick<Action, "busy" | "error">;
   /** Something is still to be filled in. */
   disabled?: boolean;
+  /** A button beside what went wrong. */
+  help?: ReactNode;
 }
 
 /** The step's one main button, and under it what went wrong. */
-export function SubmitButton({ label, busyLabel, action, disabled = false }: SubmitButtonProps) {
+export function SubmitButton({ label, busyLabel, action, disabled = false, help }: SubmitButtonProps) {
   return (
     <div className="forms-submit">
       <button type="submit" className="button large wide" disabled={disabled || action.busy}>
         {action.busy && <LoaderCircle className="forms-spinner" size={16} aria-hidden />}
         {action.busy ? busyLabel : label}
       </button>
-      <ErrorBanner text={action.error} />
+      <ErrorBanner text={action.error}>{help}</ErrorBanner>
     </div>
   );
 }

@@ -7,13 +7,14 @@ interface RemoveButtonProps {
   onClick: () => void;
 }
 
-/** Takes a row out of a list that is being put together. */
+/** Takes a row out of a list that is being put together. It isn't gone before that is saved. */
 export function RemoveButton({ label, disabled, onClick }: RemoveButtonProps) {
   return (
     <button
       type="button"
       className="icon-button"
       data-removes
+      data-repeated
       aria-label={label}
       title={label}
       disabled={disabled}

@@ -1,6 +1,6 @@
 /** A long list with what it loads: the shape of its rows, a failure with a way out, nothing, or the rows and more of them. */
 import { type ReactNode, useEffect, useEffectEvent, useRef } from "react";
-import { useText } from "../../../i18n/text";
+import { useSharedText } from "../../../i18n/one-language";
 import type { AsyncData } from "../data/async-data";
 import { Loaded } from "../data/loaded";
 import { ErrorBanner } from "../forms/forms";
@@ -38,7 +38,7 @@ export function LoadedList<Item>({ from, empty, moreLabel = "Show more", ...list
 
 /** Loads as soon as it comes near the part in sight. After a failure it waits to be asked. */
 function NextPage({ more, label }: { more: MoreRows; label: string }) {
-  const text = useText();
+  const text = useSharedText();
   const { loading, error, load } = more;
   const place = useRef<HTMLDivElement>(null);
   const loadWhenNear = useEffectEvent(() => {

@@ -1,5 +1,5 @@
 /** A line of settings with a share of a hundred. */
-import { useText } from "../../../i18n/text";
+import { useSharedText } from "../../../i18n/one-language";
 import { Slider } from "../forms/slider";
 import "./percent-setting.css";
 
@@ -14,7 +14,7 @@ interface PercentSettingProps {
 const STEP = 5;
 
 export function PercentSetting({ title, value, min = 0, disabled, onChange }: PercentSettingProps) {
-  const text = useText();
+  const text = useSharedText();
   const words = text("nt_volume_value", { n: value });
   return (
     <div className="setting percent-setting">

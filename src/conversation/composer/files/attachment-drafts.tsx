@@ -12,20 +12,14 @@ import "./attachment-drafts.css";
 
 interface AttachmentDraftListProps {
   files: readonly File[];
-  disabled: boolean;
   onRemove: (index: number) => void;
 }
 
-export function AttachmentDraftList({ files, disabled, onRemove }: AttachmentDraftListProps) {
+export function AttachmentDraftList({ files, onRemove }: AttachmentDraftListProps) {
   return (
     <ul className="attachment-drafts" aria-label="Files to send">
       {files.map((file, index) => (
-        <AttachmentDraft
-          key={draftKey(files, index)}
-          file={file}
-          disabled={disabled}
-          onRemove={() => onRemove(index)}
-        />
+        <AttachmentDraft key={draftKey(files, index)} file={file} onRemove={() => onRemove(index)} />
       ))}
     </ul>
   );
@@ -40,11 +34,10 @@ export function draftKey(files: readonly File[], index: number): string {
 
 interface AttachmentDraftProps {
   file: File;
-  disabled: boolean;
   onRemove: () => void;
 }
 
-function AttachmentDraft({ file, disabled, onRemove }: AttachmentDraftProps) {
+function AttachmentDraft({ file, onRemove }: AttachmentDraftProps) {
   const { name, size, type } = file;
   const [duration, setDuration] = useState(0);
   const [hasFailed, setFailed] = useState(false);
@@ -74,7 +67,6 @@ function AttachmentDraft({ file, disabled, onRemove }: AttachmentDraftProps) {
           className="icon-button"
           data-repeated
           aria-label={`Remove ${name}`}
-          disabled={disabled}
           onClick={onRemove}
         >
           <X size={16} aria-hidden />

@@ -5,11 +5,10 @@ import type { PickedFiles } from "./picked-files";
 
 interface FilesToSendProps {
   picked: PickedFiles;
-  disabled: boolean;
   onRemove: (file: File) => void;
 }
 
-export function FilesToSend({ picked, disabled, onRemove }: FilesToSendProps) {
+export function FilesToSend({ picked, onRemove }: FilesToSendProps) {
   const { files } = picked;
   const canBeSmaller = ({ type }: File) => type.startsWith("image/") || type.startsWith("video/");
   if (files.length === 0) return null;
@@ -17,18 +16,17 @@ export function FilesToSend({ picked, disabled, onRemove }: FilesToSendProps) {
     <div className="composer-files">
       <AttachmentDraftList
         files={files}
-        disabled={disabled}
         onRemove={(index) => {
           const file = files[index];
           if (file) onRemove(file);
         }}
       />
-      {files.some(canBeSmaller) && <QualityChoice picked={picked} disabled={disabled} />}
+      {files.some(canBeSmaller) && <QualityChoice picked={picked} />}
     </div>
   );
 }
 
-function QualityChoice({ picked: { quality, setQuality }, disabled }: Omit<FilesToSendProps, "onRemove">) {
+function QualityChoice({ picked: { quality, setQuality } }: Omit<FilesToSendProps, "onRemove">) {
   const hint = useId();
   const isOriginal = quality === "original";
   return (
@@ -38,7 +36,6 @@ function QualityChoice({ picked: { quality, setQuality }, disabled }: Omit<Files
           type="checkbox"
           aria-describedby={hint}
           checked={isOriginal}
-          disabled={disabled}
           onChange={({ target }) => setQuality(target.checked ? "original" : "auto")}
         />
         Original file

@@ -213,11 +213,15 @@ it("shows how far a video is, and gives everything back without a word when the 
   type("Look");
   press("Enter");
   await screen.findByText("Optimizing video… 40%");
+  // Also for whoever has looked elsewhere meanwhile.
+  cleanup();
+  await openComposer(GROUP, { engine });
+  screen.getByText("Optimizing video… 40%");
   // They write on meanwhile.
   type("And then");
-  fireEvent.click(screen.getByRole("button", { name: "Cancel" }));
+  fireEvent.click(screen.getByRole("button", { name: "Cancel sending film.mp4" }));
   await vi.waitFor(() => expect(field().value).toBe("Look\nAnd then"));
-  expect(waiting()).toHaveLength(1);
+  screen.getByRole("button", { name: "Remove film.mp4" });
   expect(document.activeElement).toBe(field());
   expect(engine.state.get().notices).toEqual([]);
 });

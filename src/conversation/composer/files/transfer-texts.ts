@@ -38,7 +38,10 @@ export function transferStatus({ status, error, files }: TransferJob): string {
     case "interrupted":
       return error ?? "Interrupted: continue where it stopped";
     case "running": {
-      const file = files.find(({ phase }) => phase !== "done") ?? files.at(-1);
+      const file =
+        files.find(({ phase }) => phase === "preparing") ??
+        files.find(({ phase }) => phase !== "done") ??
+        files.at(-1);
       return file ? runningStatus(file) : "";
     }
   }
@@ -46,6 +49,9 @@ export function transferStatus({ status, error, files }: TransferJob): string {
 
 function runningStatus(file: TransferFile): string {
   const { phase, done, total, speedBps, remainingSeconds } = file;
+  if (phase === "preparing") {
+    return file.type.startsWith("video/") ? `Optimizing video… ${percentOf(file)}%` : "Preparing uploads…";
+  }
   if (phase === "previewing") return "Preparing preview…";
   if (phase === "encrypting") return `Encrypting… ${percentOf(file)}%`;
   if (phase !== "uploading") return "Waiting…";
@@ -60,6 +66,7 @@ function runningStatus(file: TransferFile): string {
 
 const PHASES: Readonly<Record<TransferFile["phase"], string>> = {
   waiting: "Queued",
+  preparing: "Preparing",
   previewing: "Preparing preview",
   encrypting: "Encrypting",
   uploading: "Uploading",

@@ -26,7 +26,7 @@ export function ReactionsDialog({ message, emoji, onClose }: ReactionsDialogProp
   const reactions = Object.entries((live ?? message).reactions).filter(([, userIds]) => userIds.length > 0);
   const [shown] = reactions.filter(([name]) => name === chosen).concat(reactions);
   return (
-    <ModalDialog title={text("react_dialog_title")} onClose={onClose}>
+    <ModalDialog title={text("react_dialog_title")} isTranslated onClose={onClose}>
       {shown ? (
         <>
           <Tabs

@@ -23,6 +23,13 @@ const emojiOf = ([emoji]: Chip) => emoji;
 
 export function ReactionChips({ message }: { message: LocalMessage }) {
   const chips = Object.entries(message.reactions).filter(([, userIds]) => userIds.length > 0);
+  // Most messages never have any, and needn't follow the pointer. The last one that is taken back may keep its place.
+  const hadChips = useRef(false);
+  hadChips.current ||= chips.length > 0;
+  return hadChips.current ? <StillChips message={message} chips={chips} /> : null;
+}
+
+function StillChips({ message, chips }: Omit<ChipRowProps, "place">) {
   const { items, gone, place } = useStillRows<Chip>({ items: chips, keyOf: emojiOf });
   // One that nobody has given any more can still be given.
   const shown = items.map(([emoji, userIds]): Chip => [emoji, gone.has(emoji) ? [] : userIds]);

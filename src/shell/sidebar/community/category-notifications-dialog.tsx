@@ -1,6 +1,6 @@
+import { chosenCategoryLevel, communityNotifyLevel } from "../../../../contract/conversations/notify-rules";
 import type { NotifyLevel } from "../../../../contract/conversations/workspace-prefs";
 import { NOTIFY_LEVEL_CHOICES, NOTIFY_LEVEL_LABELS } from "../../../application/preferences/notify-levels";
-import { chosenCategoryLevel, communityNotifyLevel } from "../../../application/preferences/notify-rules";
 import { changePreferences } from "../../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";

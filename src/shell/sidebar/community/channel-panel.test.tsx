@@ -1,6 +1,7 @@
 import { act, fireEvent, screen } from "@testing-library/react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { EMPTY_WORKSPACE_PREFS } from "../../../../contract/conversations/workspace-prefs";
+import { NOTHING_SAID } from "../../../application/engine/reading/conversation-summaries";
 import {
   buildChannelTree,
   categoryPositions,
@@ -25,6 +26,25 @@ test("a channel isn't muted any more as soon as its mute has ended", async () =>
   expect(isMuted()).toBe(true);
   await act(() => vi.advanceTimersByTimeAsync(3_600_000));
   expect(isMuted()).toBe(false);
+});
+
+test("a ticket that was closed stands in its opener's list until they have read it", async () => {
+  const archived = { type: "CHANNEL", orgId: "club", archived: true } as const;
+  const ticket = makeConversation("t1", { ...archived, name: "ticket-1-help", closedTicket: true });
+  const other = makeConversation("c1", { ...archived, name: "old" });
+  const summary = (id: string, unread: number) => ({
+    ...{ id, unread, mentions: 0, readUpTo: 0, lastActivityAt: 0, draft: "" },
+    ...NOTHING_SAID,
+  });
+  const unread = (count: number) => byId(summary("t1", count), summary("c1", 1));
+  const { state } = await renderSignedIn(<ChannelPanel orgId="club" />, {
+    state: { orgs: [makeOrg("club")], conversations: byId(ticket, other), local: unread(2) },
+  });
+  const listed = () =>
+    screen.queryAllByRole("link", { name: /^Channel/ }).map(({ textContent }) => textContent);
+  expect(listed()).toEqual([expect.stringContaining("ticket-1-help")]);
+  act(() => state.update((current) => ({ ...current, local: unread(0) })));
+  expect(listed()).toEqual([]);
 });
 
 const CATEGORIES = ["Plans", "Fun"].map((name, position) => ({ id: name, name, position }));

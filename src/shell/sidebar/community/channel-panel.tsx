@@ -1,7 +1,7 @@
 /** A community's channels by category, as the user has arranged them, and as its managers may rearrange them. */
 import { ListFilter } from "lucide-react";
 import { useMemo, useRef } from "react";
-import { nextMuteEnd } from "../../../application/lists/conversation-lists";
+import { hasLastAnswer, nextMuteEnd } from "../../../application/lists/conversation-lists";
 import { useAppState, useServerFeature } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
 import { useOwnDialog } from "../../../application/ui/dialogs/own-dialog";
@@ -40,7 +40,7 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   useCommunityChannels(orgId);
 
   const known = {
-    rows: useChannelRows(orgId),
+    rows: useChannelRows(orgId, conversationId),
     categories: useAppState((state) => getCommunityCategories(state, orgId)),
   };
   const { rows, categories } = moved.reduce(withMovedLayout, known);
@@ -54,6 +54,7 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
     keepEmpty: perms.canCreateChannels || perms.canManageChannels,
     collapsed: new Set(prefs?.collapsed),
     selectedId: conversationId,
+    notSent: useAppState((state) => state.notSent),
     hidden,
     ...filters,
   });
@@ -109,14 +110,22 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   );
 }
 
-function useChannelRows(orgId: string): readonly ChannelRow[] {
+function useChannelRows(orgId: string, openId: string | null): readonly ChannelRow[] {
+  // Whoever reads a ticket that was closed keeps it until they go.
+  const openTicket = useAppState(({ conversations }) => {
+    return openId !== null && conversations[openId]?.closedTicket ? openId : null;
+  });
   useRedrawAt(useAppState((state) => nextMuteEnd(state, orgId)));
   const rowsOf = useMemo(
     () =>
       shared(["local", "conversations", "communities", "calls", "nav"], (state) =>
-        listCommunityChannelRows(communityPart(state, orgId), orgId),
+        listCommunityChannelRows(
+          communityPart(state, orgId),
+          orgId,
+          (channel) => channel.id === openTicket || hasLastAnswer(state, channel),
+        ),
       ),
-    [orgId],
+    [orgId, openTicket],
   );
   // Asked anew with each drawing: a mute may have ended while the state is the same.
   return useAppState((state) => rowsOf(state), sameRows);

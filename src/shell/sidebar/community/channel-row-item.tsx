@@ -18,6 +18,7 @@ import { UserAvatar } from "../../../people/look/user-avatar";
 import { ChannelMenu } from "../../menus/channel-menu";
 import { LiveCallBadge, useLiveCall } from "../live-call-badge";
 import { MoreButton } from "../more-button";
+import { NotSentMark, useIsNotSent } from "../not-sent-mark";
 import { UnreadMarker, unreadMarkerFor, wordsForMark } from "../unread-marker";
 import type { PanelPlace } from "./place";
 
@@ -38,6 +39,7 @@ function DrawnChannelRow({ row, place, isOpen, isRules }: ChannelRowItemProps) {
   const engine = useEngine();
   const menu = useMenuAnchor();
   const joining = useAction();
+  const isNotSent = useIsNotSent(row.id);
   const { id, name, joined, muted, voice } = row;
   const classes = ["list-row", muted && "muted", !joined && "channel-panel-unjoined"];
   if (unreadMarkerFor(row) !== "none") classes.push("unread");
@@ -77,6 +79,7 @@ function DrawnChannelRow({ row, place, isOpen, isRules }: ChannelRowItemProps) {
             {name}
           </span>
           {!joined && <span className="visually-hidden">, not joined yet</span>}
+          {isNotSent && <NotSentMark />}
           {row.liveCall && <LiveCallBadge conversationId={id} />}
           {muted && <BellOff className="conversation-row-muted" size={14} aria-hidden />}
           <UnreadMarker {...row} />

@@ -5,8 +5,10 @@ import { lobbyEntryVisible } from "../../../application/navigation/community-pla
 import { navigateTo, type RouteSection } from "../../../application/navigation/routes";
 import { useShellDialogs } from "../../../application/navigation/shell-dialogs";
 import { useAppState } from "../../../application/state/engine-context";
+import { CountMark } from "../../../application/ui/count-mark";
 import { contextMenuHandlers } from "../../../application/ui/menus/menu";
 import { usePhotoUrl } from "../../../application/ui/pictures/user-photos";
+import { useWaitingTotal } from "../../../community/moderation/waiting-counts";
 import { useOrgDetail } from "../../../community/permissions/access";
 import { formatMemberCount } from "../../../i18n/numbers";
 import type { useCommunityMenu } from "../../menus/community-menu";
@@ -18,18 +20,21 @@ interface CommunitySwitchProps {
 
 export function CommunitySwitch({ org, menu }: CommunitySwitchProps) {
   const facts = [org.name, formatMemberCount(org.memberCount), org.visibility === "public" && "Public"];
+  const waiting = useWaitingTotal(org.id);
+  const label = [`Community: ${org.name}`, waiting?.words, "Community menu"].filter(Boolean).join(". ");
   return (
     <button
       type="button"
       className="sidebar-switch"
       title={facts.filter(Boolean).join(" · ")}
-      aria-label={`Community: ${org.name}. Community menu`}
+      aria-label={label}
       aria-haspopup="menu"
       aria-expanded={menu.anchor !== null}
       onClick={(event) => menu.open(event.currentTarget)}
       {...contextMenuHandlers(menu.openAt)}
     >
       <span dir="auto">{org.name}</span>
+      {waiting && <CountMark count={waiting.count} />}
       <ChevronDown size={14} aria-hidden />
     </button>
   );
