@@ -110,6 +110,8 @@ export class LocalStore {
     return this.onDisk(() => {
       const transaction = this.legacy.transaction("kv", "readwrite");
       write(transaction.objectStore("kv"));
+      // Else it is given up with a page that ends before it has heard of the write.
+      transaction.commit();
       return completionOf(transaction);
     });
   }

@@ -33,6 +33,12 @@ export type SealedName =
   | "toldRequests"
   | "trustedKeys";
 
+/**
+ * By database. All who write first at the same moment share one, for only one is kept. And a message that was just sent
+ * needn't wait for the disk before it is sealed.
+ */
+const keys = new WeakMap<object, Promise<CryptoKey>>();
+
 export class SealedValues {
   constructor(
     private readonly store: Pick<LocalStore, "getValue" | "setValue" | "deleteValue">,
@@ -50,7 +56,7 @@ export class SealedValues {
 
   async write(name: SealedName, text: Bytes): Promise<void> {
     const iv = crypto.getRandomValues(new Uint8Array(12));
-    const data = await aesGcmEncrypt(await this.key(true), iv, text, this.aad(name));
+    const data = await aesGcmEncrypt(await this.key(), iv, text, this.aad(name));
     await this.store.setValue(name, { v: VERSION, userId: this.userId, at: Date.now(), iv, data });
   }
 
@@ -62,17 +68,23 @@ export class SealedValues {
 
   private async open(name: SealedName, stored: unknown): Promise<unknown> {
     const { userId, iv, data } = v.parse(SealedValue, stored);
-    const key = await this.key(false);
-    if (userId !== this.userId || !key) return null;
-    return JSON.parse(readUtf8(await aesGcmDecrypt(key, iv, data, this.aad(name))));
+    if (userId !== this.userId) return null;
+    return JSON.parse(readUtf8(await aesGcmDecrypt(await this.key(), iv, data, this.aad(name))));
   }
 
-  private async key(create: true): Promise<CryptoKey>;
-  private async key(create: boolean): Promise<CryptoKey | null>;
-  private async key(create: boolean): Promise<CryptoKey | null> {
+  private key(): Promise<CryptoKey> {
+    const known = keys.get(this.store);
+    if (known) return known;
+    const key = this.storedOrNewKey();
+    keys.set(this.store, key);
+    // Once the disk has room again, the next one tries anew.
+    key.catch(() => keys.delete(this.store));
+    return key;
+  }
+
+  private async storedOrNewKey(): Promise<CryptoKey> {
     const stored = await this.store.getValue("snapshotKey");
     if (v.is(storedKey, stored)) return stored;
-    if (!create) return null;
     const key = await crypto.subtle.generateKey({ name: "AES-GCM", length: 256 }, false, [
       "encrypt",
       "decrypt",

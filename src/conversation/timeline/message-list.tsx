@@ -13,7 +13,7 @@ import {
   useState,
 } from "react";
 import { refreshThreadCounts } from "../../application/engine/messages/history";
-import { seeCallSoon } from "../../application/engine/reading/reading";
+import { leaveCall, seeCallSoon } from "../../application/engine/reading/reading";
 import { readingPlace } from "../../application/engine/reading/reading-place";
 import { type LocalMessage, saidAt } from "../../application/messages/local-message";
 import { onJumpToMessage } from "../../application/navigation/jump-to-message";
@@ -227,6 +227,7 @@ function useJump(
     requestAnimationFrame(() => {
       const row = rowIn(scroller, messageId);
       if (!row) return;
+      if (messageId !== beginAt) leaveCall(engine);
       jumpTo(row);
       highlight(messageId);
     });

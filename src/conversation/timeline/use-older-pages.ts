@@ -31,8 +31,10 @@ export function useOlderPages({ log, hasMore, oldest, onLoadOlder }: OlderPagesO
 
   const asked = useRef<string>(undefined);
   const fill = useEffectEvent(() => {
+    if (!hasMore || isLoading || asked.current === oldest) return;
+    // Last, since it may cost a layout.
     const hasRoom = log.current !== null && log.current.scrollHeight <= log.current.clientHeight;
-    if (!hasMore || isLoading || !hasRoom || asked.current === oldest) return;
+    if (!hasRoom) return;
     asked.current = oldest;
     void loadOlder();
   });

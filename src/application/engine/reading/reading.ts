@@ -113,6 +113,11 @@ export function seeCallSoon(engine: Engine, message: LocalMessage, rootId: strin
   }, READ_AFTER);
 }
 
+/** The view has gone on to another message at once. */
+export function leaveCall(engine: Engine): void {
+  memory(engine).call = null;
+}
+
 /** While nobody looks, a view at the end would follow the newest messages past the one that calls the user. */
 export function stayAtCall(engine: Engine, { id, conversationId }: LocalMessage): void {
   const place = readingPlace(engine);
