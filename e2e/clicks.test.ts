@@ -117,3 +117,18 @@ test("a dialog keeps its upper edge, whoever lets it grow or shrink, and what so
   await expect.poll(height).toBeLessThan(high);
   expect(await edge()).toBe(top);
 });
+
+test("after an edit, a message's tools go with the pointer", async () => {
+  await follow(page, `/home/c/${community.channels.general}`);
+  const box = page.getByRole("textbox", { name: "Message general" });
+  await box.fill("Water the beens");
+  await box.press("Enter");
+  const message = page.getByRole("article").filter({ hasText: "Water the" });
+  await message.hover();
+  await message.getByRole("button", { name: "Edit" }).click();
+  await page.keyboard.type("!");
+  await page.keyboard.press("Enter");
+  await page.getByText("Water the beens!").waitFor();
+  await box.hover();
+  await expect.poll(() => page.locator(".message-tools").count()).toBe(0);
+});

@@ -185,6 +185,17 @@ test("beside a thread, every way into it leads to its box, and only the channel'
     ["an arrow key in the channel", reply, () => stepTo(channel), reply],
     ["Tab, past the channel's box", reply, () => tabTo(mute, "Shift+Tab"), reply],
     ["Tab, to the channel's box", reply, () => tabTo(box, "Shift+Tab"), box],
+    [
+      "a button of the channel's box, by keys",
+      reply,
+      async () => {
+        await tabTo(channel.getByRole("button", { name: "Insert emoji" }), "Shift+Tab");
+        await press("Enter");
+        await page.getByRole("searchbox", { name: /emoji/i }).waitFor();
+        await press("Escape");
+      },
+      box,
+    ],
     ["an answer", reply, () => pressTool("Reply"), box],
     ["the same answer again", reply, () => pressTool("Reply"), box],
   ];

@@ -8,6 +8,8 @@ import {
   type MouseEvent,
   type PointerEvent,
   type ReactNode,
+  useEffect,
+  useEffectEvent,
   useMemo,
   useRef,
   useState,
@@ -142,14 +144,20 @@ function neighbourOf(content: HTMLElement | null, row: HTMLElement, step: 1 | -1
 function useRowsAtHand(rowAt: (target: EventTarget | null) => HTMLElement | null) {
   const [pointed, setPointed] = useState<HTMLElement | null>(null);
   const [focused, setFocused] = useState<HTMLElement | null>(null);
+  const noteFocus = useEffectEvent(({ target }: Event) => {
+    setFocused(target instanceof Element && target.matches(":focus-visible") ? rowAt(target) : null);
+  });
+  // React tells of no focus that leaves a row while it draws, as when an edit has ended.
+  useEffect(() => {
+    const listen = (event: Event) => noteFocus(event);
+    document.addEventListener("focusin", listen);
+    return () => document.removeEventListener("focusin", listen);
+  }, []);
   const listeners = {
     onPointerOver: ({ target, pointerType }: PointerEvent) => {
       if (pointerType === "mouse") setPointed(rowAt(target));
     },
     onPointerLeave: () => setPointed(null),
-    onFocus: ({ target }: FocusEvent) => {
-      setFocused(target.matches(":focus-visible") ? rowAt(target) : null);
-    },
     onBlur: ({ relatedTarget }: FocusEvent) => {
       if (!rowAt(relatedTarget)) setFocused(null);
     },

@@ -116,8 +116,9 @@ for (const name of ["mousedown", "click", "auxclick", "dblclick", "contextmenu"]
   window.addEventListener(
     name,
     (event) => {
-      if (isMeantForBefore(event)) drop(event);
-      else leaveFocus(event);
+      if (isMeantForBefore(event)) return drop(event);
+      if (name === "click" && event.target instanceof Element) chooseBox(event.target);
+      leaveFocus(event);
     },
     early,
   );

@@ -72,9 +72,13 @@ export function speakAt(element: Element): void {
   side = sideAfter(beside, side, hasWords);
 }
 
-/** They have pressed a message box itself, or written in it. Whoever comes there by keys may be on the way past it. */
+/**
+ * They have written in a message box, or pressed it or one of its own buttons. Whoever comes there by keys may be on the way
+ * past it.
+ */
 export function chooseBox(element: Element): void {
-  side = boxAt(element) ?? side;
+  const around = element.closest(".composer");
+  side = boxes.find(({ field }) => field.current && around?.contains(field.current)) ?? side;
 }
 
 /** For whoever answers what was said there. */
