@@ -57,7 +57,7 @@ function useKeptRecoveryKey({ store, device: { userId } }: ClientEngine) {
 /** The service tells of the question as of any change to the account's devices. */
 function AskedHere() {
   const engine = useEngine();
-  const revision = useAppState((state) => state.accountRev);
+  const revision = useAppState((state) => state.devicesRev);
   // Nothing has come from the service yet.
   return revision === 0 ? null : <FreshStartQuestion engine={engine} revision={revision} />;
 }

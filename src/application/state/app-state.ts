@@ -192,6 +192,8 @@ export type AppState = Readonly<{
   /** Of people's profiles, and of the own account alone: its profile, points, devices and sessions. */
   profilesRev: number;
   accountRev: number;
+  /** Of the account's devices alone, and of what they are asked. */
+  devicesRev: number;
   botReplies: ById<readonly BotReply[]>;
   /** The messages on which an action waits for the service's copy. */
   waiting: ById<true>;
@@ -203,7 +205,13 @@ export type AppState = Readonly<{
 
 /** Those that tell when it has changed, as a time of `performance.now()`. */
 export type Revision =
-  "accountRev" | "communitiesRev" | "connectionsRev" | "meetingsRev" | "moderationRev" | "profilesRev";
+  | "accountRev"
+  | "communitiesRev"
+  | "connectionsRev"
+  | "devicesRev"
+  | "meetingsRev"
+  | "moderationRev"
+  | "profilesRev";
 
 export const INITIAL_APP_STATE: AppState = {
   phase: "loading",
@@ -236,6 +244,7 @@ export const INITIAL_APP_STATE: AppState = {
   connectionsRev: 0,
   profilesRev: 0,
   accountRev: 0,
+  devicesRev: 0,
   botReplies: {},
   waiting: {},
   history: {

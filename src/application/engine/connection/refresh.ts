@@ -127,6 +127,7 @@ export function applyMetadata(state: AppState, { began, server, orgs, conversati
     meetingsRev: later(state.meetingsRev),
     profilesRev: later(state.profilesRev),
     accountRev: later(state.accountRev),
+    devicesRev: later(state.devicesRev),
   };
 }
 
