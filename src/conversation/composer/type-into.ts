@@ -1,4 +1,5 @@
 import { lastDeed } from "../../application/ui/keys/last-deed";
+import { writeInAnswer } from "../../application/ui/keys/presses";
 
 /**
  * Writes in a text field as if the user had typed it, in place of a part of its text: the field tells of the change by
@@ -12,7 +13,7 @@ export function typeInto(
 ): void {
   field.focus();
   field.setSelectionRange(start, end);
-  document.execCommand("insertText", false, text);
+  writeInAnswer(() => document.execCommand("insertText", false, text));
   // Whoever picks emoji with a finger needs no keyboard over half of the screen.
   if (lastDeed.isByFinger) field.blur();
 }

@@ -154,9 +154,8 @@ document.addEventListener("focusin", ({ target }) => {
   else if (!isComing()) lastDeed.typedAt = null;
   speakAt(target);
 });
-document.addEventListener("input", (event) => {
-  const { target } = event;
-  forgetLastKey(event);
+document.addEventListener("input", ({ target }) => {
+  forgetLastKey();
   if (!(target instanceof HTMLElement)) return;
   stayAt(target);
   chooseBox(target);

@@ -3,7 +3,7 @@ import { useState } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { ModalDialog } from "../dialogs/dialog";
 import "./keys";
-import { guardPresses } from "./presses";
+import { guardPresses, writeInAnswer } from "./presses";
 
 function Queue() {
   const [waiting, setWaiting] = useState(["Ada", "Ben"]);
@@ -114,10 +114,10 @@ test("a key that is held down or pressed twice doesn't answer the question that 
   // A field has an old draft, which Enter would send, also when the first press has added something to it.
   const field = document.body.appendChild(document.createElement("textarea"));
   field.focus();
-  fireEvent.input(field, { inputType: "insertText" });
+  writeInAnswer(() => fireEvent.input(field));
   expect(enter(200)).toBe(false);
   // What somebody else fills in is there to be sent.
-  fireEvent.input(field, { inputType: "insertReplacementText" });
+  fireEvent.input(field);
   expect(enter(200)).toBe(true);
   field.remove();
 });

@@ -128,9 +128,19 @@ export function isSecondKey({ key, repeat, timeStamp: at }: KeyboardEvent): bool
   return false;
 }
 
-/** A password manager has written something, or an input method: the next key is meant for that. */
-export function forgetLastKey(event: Event): void {
-  // So does the app itself for a key that it answers, such as one that has chosen an emoji.
-  const isInserted = event instanceof InputEvent && event.inputType === "insertText";
-  if (!isInserted) lastKey.at = NEVER.at;
+let isAnswering = false;
+
+/** For what the app itself writes, such as an emoji that a key has chosen: that makes no second key meant. */
+export function writeInAnswer(write: () => void): void {
+  isAnswering = true;
+  try {
+    write();
+  } finally {
+    isAnswering = false;
+  }
+}
+
+/** Something has been written since, perhaps by a password manager: the next key is meant for that. */
+export function forgetLastKey(): void {
+  if (!isAnswering) lastKey.at = NEVER.at;
 }
