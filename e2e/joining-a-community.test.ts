@@ -157,6 +157,8 @@ test("an invitation waits for somebody whose window closes in the middle of sign
   await cleo.restart();
   await press(cleo.page, "Join Readers");
   await cleo.page.locator(".rail").getByRole("button", { name: "Readers" }).waitFor();
+  // The community may be there before the answer.
+  await cleo.page.getByRole("dialog").waitFor({ state: "detached" });
   await cleo.restart();
   await cleo.page.locator(".rail").getByRole("button", { name: "Readers" }).waitFor();
   expect(await cleo.page.getByRole("dialog").count()).toBe(0);
