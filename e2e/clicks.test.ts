@@ -39,8 +39,7 @@ test("the buttons in a conversation's head stay where they are whichever panel o
 test("who joins a voice room by two clicks is in it, and waits for the others", async () => {
   await page.getByRole("link", { name: "Voice channel Lounge" }).click();
   const { x = 0, y = 0, width = 0, height = 0 } = (await button("Join voice").boundingBox()) ?? {};
-  // No hand is quite still.
-  for (const beside of [0, 3]) await page.mouse.click(x + width / 2 + beside, y + height / 2);
+  await page.mouse.dblclick(x + width / 2, y + height / 2);
   await button("Waiting for encrypted media. Show the call's verification code").waitFor();
   // Nor has the second opened a dialog over it.
   await press(page, "Hang up");
@@ -106,10 +105,10 @@ test("a dialog keeps its upper edge, whoever lets it grow or shrink, and what so
   const edge = () => dialog.evaluate((box: HTMLElement) => box.offsetTop);
   const height = () => dialog.evaluate((box: HTMLElement) => box.offsetHeight);
   const place = async () => (await row.boundingBox())?.y;
-  const [top, low, before] = await Promise.all([edge(), height(), place()]);
+  const [top, before] = await Promise.all([edge(), place()]);
   const { users } = await ask(service, host, "GET /v1/users/search?q=cleo");
   await ask(service, host, `PUT /v1/roles/${role.id}/members/${users[0].id}`, {});
-  await expect.poll(height).toBeGreaterThan(low);
+  await dialog.getByRole("listitem").filter({ hasText: "Cleo" }).waitFor();
   expect(await place()).toBe(before);
   await page.mouse.move(0, 0);
   const high = await height();

@@ -90,54 +90,19 @@ test("a space presses and scrolls each time, and is no text", async () => {
       const before = await state();
       await page.keyboard.press("Space");
       await expect.poll(async () => [time, await state()]).not.toEqual([time, before]);
-      // Sooner, another press would be the second of a double one.
-      await page.waitForTimeout(600);
     }
   }
   expect(await box.inputValue()).toBe("");
 });
 
-test("whoever has clicked into the messages writes in the box, and still scrolls and marks there", async () => {
-  const log = page.getByRole("log", { name: "Messages" });
-  const line = (number: number) => page.getByText(`Line ${number}`, { exact: true });
-  await line(50).click();
+test("whoever has clicked on a message writes in the box, and words that were marked there stay marked", async () => {
+  const line = page.getByText("Line 50", { exact: true });
+  await line.dblclick({ position: { x: 8, y: 8 } });
+  expect(await page.evaluate(() => String(getSelection()).trim())).toBe("Line");
+  await line.click();
   await box.and(page.locator(":focus")).waitFor();
-  await line(52).click({ modifiers: ["Shift"] });
-  expect(await page.evaluate(() => String(getSelection()))).toContain("Line 51");
-  await line(52).click();
-  await box.and(page.locator(":focus")).waitFor();
-  const place = await log.evaluate(({ scrollTop }) => scrollTop);
-  await page.keyboard.press("PageUp");
-  await expect.poll(() => log.evaluate(({ scrollTop }) => scrollTop)).toBeLessThan(place);
   await page.keyboard.type("Me");
   expect(await box.inputValue()).toBe("Me");
-
-  // In the middle of a message as well as before it.
-  for (const words of ["Me", ""]) {
-    await box.fill(words);
-    for (const key of ["Shift+F10", "ContextMenu"]) {
-      await line(50).click();
-      await box.and(page.locator(":focus")).waitFor();
-      await page.keyboard.press(key);
-      await page.getByRole("menuitem", { name: "Reply", exact: true }).press("Enter");
-      await page.locator(".composer-reply", { hasText: "Line 50" }).waitFor();
-      await page.keyboard.press("Escape");
-    }
-    await line(50).click();
-    await box.and(page.locator(":focus")).waitFor();
-    for (const [key, number] of [
-      ["ArrowUp", 49],
-      ["ArrowUp", 48],
-      ["ArrowDown", 49],
-    ] as const) {
-      await page.keyboard.press(key);
-      await page.locator("article:focus", { hasText: `Line ${number}` }).waitFor();
-    }
-    await page.keyboard.type("!");
-    expect(await box.inputValue()).toBe(`${words}!`);
-    await page.keyboard.press("ArrowUp");
-    await box.and(page.locator(":focus")).waitFor();
-  }
   await box.fill("");
 });
 
@@ -227,7 +192,7 @@ test("beside a thread, every way into it leads to its box, and only the channel'
   await page.getByRole("button", { name: "Close panel" }).click();
 });
 
-test("with a half-written reply, what follows on a search is for whom it leads to, or for nobody", async () => {
+test("with a half-written reply, a search leads to whom it has found, and what is typed at the question is for nobody", async () => {
   const introductions = community.channels.introductions ?? "";
   const threadRoot = await say(service, ben, introductions, "Who feeds the cat?");
   await say(service, ben, introductions, { type: "text", text: "Tuna", threadRoot });
@@ -257,29 +222,29 @@ test("with a half-written reply, what follows on a search is for whom it leads t
       await page.keyboard.type("Nobody");
       await press(page, answer);
     }
+    await meant.and(page.locator(":focus")).waitFor();
     await page.keyboard.type("Me");
     await expect.poll(() => meant.inputValue(), { message: `${found}, ${answer}` }).toBe(written);
     const all = page.getByRole("textbox");
     const texts = () => all.evaluateAll((fields) => fields.map((field) => "value" in field && field.value));
     expect((await texts()).filter(Boolean)).toEqual([written]);
     await meant.fill("");
-    // Sooner, the next press on "Discard" would be the second of a double one.
-    await page.waitForTimeout(600);
   }
-  await follow(page, `/home/c/${general}`);
 });
 
-test("keys that came early do all that they were pressed for", async () => {
+test("an Enter that is pressed twice, or held, sends no draft where it leads", async () => {
+  const cleo = page.getByRole("textbox", { name: "Message Cleo" });
+  await cleo.fill("Half a ");
+  await page.getByRole("link", { name: "Home and messages" }).click();
   await page.keyboard.press("Control+k");
   await page.keyboard.type("Cleo");
   await page.getByRole("option", { name: /^Cleo/ }).waitFor();
-  slow("/v1/conversations/dm", 300);
-  for (const words of ["", "ok"]) {
-    await page.keyboard.type(words);
-    await page.keyboard.press("Enter");
-  }
-  await page.getByRole("article").filter({ hasText: "ok" }).waitFor();
-  expect(await page.getByRole("textbox", { name: "Message Cleo" }).inputValue()).toBe("");
+  for (const _ of ["meant", "held", "held"]) await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
+  await page.keyboard.press("Enter");
+  await cleo.and(page.locator(":focus")).waitFor();
+  await page.keyboard.type("thought");
+  expect(await cleo.inputValue()).toBe("Half a thought");
 });
 
 test("after a right click in a text, keys press buttons as ever", async () => {

@@ -107,21 +107,3 @@ test.each(Object.entries(ROADS))("only its beginning stands in %s", async (_, sh
   expect(count).toBeGreaterThan(0);
   expect(count).toBeLessThan(MOST_DRAWN);
 });
-
-test("a long log that a tool puts into the message box is there in one step, and can be taken back", async () => {
-  const field = page.getByRole("textbox", { name: "Message Ben" });
-  await field.fill("[]");
-  await field.press("ArrowLeft");
-  await field.evaluate((element) => {
-    element.addEventListener("input", () =>
-      element.setAttribute("data-steps", `${element.dataset.steps ?? ""}.`),
-    );
-  });
-  const log = Array.from({ length: 1400 }, (_, line) => `12:00  <worker> &amp; ${line}`).join("\n");
-  await page.keyboard.insertText(log);
-  expect(await field.getAttribute("data-steps")).toBe(".");
-  await page.keyboard.type("!");
-  expect(await field.inputValue()).toBe(`[${log}!]`);
-  for (let step = 0; step < 2; step++) await page.keyboard.press("Control+z");
-  expect(await field.inputValue()).toBe("[]");
-});

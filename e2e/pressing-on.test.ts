@@ -85,7 +85,7 @@ test("what is done or taken away leads to nothing that opens or deletes another"
   await enterOn("Remove from Later");
   await expect.poll(() => button("Remove from Later").count()).toBe(1);
   await pressOn("Enter");
-  await main.getByText("Nothing saved").waitFor();
+  expect(await button("Remove from Later").count()).toBe(1);
 
   await page.getByRole("tab", { name: "Reminders" }).click();
   for (const title of ["Water", "Prune"]) {
@@ -95,10 +95,11 @@ test("what is done or taken away leads to nothing that opens or deletes another"
     await page.keyboard.press("Enter");
     await page.getByRole("dialog").waitFor({ state: "detached" });
   }
-  await enterOn("Done");
-  for (let time = 1; time <= 2; time++) await pressOn("Enter");
-  await main.getByText("Nothing coming up.").waitFor();
-  await page.waitForTimeout(600);
+  for (const left of [1, 0]) {
+    await enterOn("Done");
+    await expect.poll(() => button("Done").count()).toBe(left);
+  }
+  await pressOn("Enter");
   expect(await button("Delete").count()).toBe(2);
 });
 
@@ -106,6 +107,6 @@ test("the settings begin at their search from the first time on", async () => {
   await page.reload();
   await button("Settings").first().waitFor();
   await enterOn("Settings");
-  await page.keyboard.type("mic");
-  await expect.poll(() => page.getByRole("searchbox", { name: "Search settings" }).inputValue()).toBe("mic");
+  const search = page.getByRole("searchbox", { name: "Search settings" });
+  await search.and(page.locator(":focus")).waitFor();
 });

@@ -66,9 +66,8 @@ it("a conversation under the settings stays as it was left, and what comes meanw
   expect(await timeline?.evaluate((element) => element.isConnected)).toBe(true);
 });
 
-it("a mention far up is where Activity leads, and is over once it was seen", async () => {
-  const { page } = ada;
-  await page.getByRole("link", { name: "Channel welcome" }).click();
+/** In the channel that Ben has open, long before its end. */
+async function callAda(words: string): Promise<void> {
   const token = await tokenOf(ben.page);
   const { users } = await ask(service, { token }, "GET /v1/users/search?q=ada");
   const [, conversationId = ""] = /\/c\/([^/]+)/.exec(ben.page.url()) ?? [];
@@ -83,19 +82,39 @@ it("a mention far up is where Activity leads, and is over once it was seen", asy
     };
     return ask(service, { token }, "POST /v2/messages", body);
   };
-  await post("Ada, who has the key?", [users[0].id]);
+  await post(words, [users[0].id]);
   for (let number = 0; number < 25; number++) await post(`Something else ${number}`);
-  await page.getByRole("link", { name: "Channel general @1 mention" }).waitFor({ state: "attached" });
+}
+
+async function followActivity(page: Page, words: string): Promise<void> {
   await page.getByRole("banner").getByRole("button", { name: "Activity" }).click();
   await page
     .getByRole("main", { name: "Activity" })
     .getByRole("button", { name: /general/ })
     .click();
-  const words = page.getByRole("log").getByText("Ada, who has the key?");
   const isInSight = (element: Element) => {
     const [row, log] = [element, element.closest("[role=log]")].map((box) => box?.getBoundingClientRect());
     return row && log && row.top >= log.top && row.bottom <= log.bottom;
   };
-  await expect.poll(() => words.evaluate(isInSight)).toBe(true);
+  await expect.poll(() => page.getByRole("log").getByText(words).evaluate(isInSight)).toBe(true);
+}
+
+it("a mention far up is where Activity leads, and is over once it was seen", async () => {
+  const { page } = ada;
+  await page.getByRole("link", { name: "Channel welcome" }).click();
+  await callAda("Ada, who has the key?");
+  await page.getByRole("link", { name: "Channel general @1 mention" }).waitFor({ state: "attached" });
+  await followActivity(page, "Ada, who has the key?");
   await page.getByRole("link", { name: "Channel general 25 unread" }).waitFor({ state: "attached" });
+});
+
+it("whoever reads on at the end of the channel still finds the mention in Activity", async () => {
+  const { page } = ada;
+  await page.getByRole("link", { name: "Channel welcome" }).click();
+  await callAda("Ada, who has the map?");
+  await page.getByRole("link", { name: "Channel general" }).click();
+  await page.getByRole("link", { name: "Channel general", exact: true }).waitFor();
+  await followActivity(page, "Ada, who has the map?");
+  await page.getByRole("banner").getByRole("button", { name: "Activity" }).click();
+  await page.getByText("Nobody has mentioned you since you last read.").waitFor();
 });

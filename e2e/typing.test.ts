@@ -7,7 +7,7 @@ import { newPerson } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
 import { ask, newCommunity, newRole, openDirect, say } from "../service/testing/talk";
 import { PATIENCE } from "../src/testing/patience";
-import { press, signUpIn, tokenOf } from "./sign-up";
+import { press, signUpIn } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const service = await serviceForFile();
@@ -169,12 +169,6 @@ test("what is typed after a click arrives in the message box", async () => {
 test("whoever mutes themselves in a call stays muted while they write, and goes on after it", async () => {
   await page.getByRole("link", { name: "Voice channel Lounge" }).click();
   await press(page, "Join voice");
-  // No message box is in reach, and no word presses the button again.
-  const stage = page.locator(".call-stage");
-  await stage.getByRole("button", { name: "Mute" }).click();
-  await page.keyboard.type("No, not yet");
-  await page.keyboard.press("Enter");
-  await stage.getByRole("button", { name: "Unmute" }).click();
   await press(page, "Minimise the call");
   await page.getByRole("link", { name: "Channel general" }).click();
   const clicks = {
@@ -219,14 +213,14 @@ test("whoever opens a thread writes in it, and is asked before the words go with
   await reply.waitFor({ state: "detached" });
 });
 
-test("what is written to a thread or to a person waits until they are there", async () => {
+test("whoever opens a thread writes in it at once, and on the way to a person nobody else hears them", async () => {
   await box.fill("");
   const slow = (path: string) => service.trouble({ kind: "delay", ms: 400, path });
   slow(`/v2/conversations/${general}/message-collections`);
   await pressTool("Reply in thread");
   await page.keyboard.type("I do");
   const reply = page.getByRole("textbox", { name: "Reply in thread" });
-  await expect.poll(() => reply.inputValue()).toBe("I do");
+  expect(await reply.inputValue()).toBe("I do");
   await reply.fill("");
   await press(page, "Close panel");
 
@@ -236,7 +230,10 @@ test("what is written to a thread or to a person waits until they are there", as
   slow("/v1/conversations/dm");
   await page.keyboard.press("Enter");
   await page.keyboard.type("Just you");
-  await expect.poll(() => page.getByRole("textbox", { name: "Message Cleo" }).inputValue()).toBe("Just you");
+  const cleo = page.getByRole("textbox", { name: "Message Cleo" });
+  await cleo.and(page.locator(":focus")).waitFor();
+  await page.keyboard.type("Just you");
+  expect(await cleo.inputValue()).toBe("Just you");
   await page.locator(".rail").getByRole("button", { name: "Makers" }).click();
   expect(await box.inputValue()).toBe("");
 });
@@ -270,29 +267,29 @@ test("a screen without a message box has the focus itself, and its controls foll
   await press(page, "New post");
   await dialog.getByLabel("Title").fill("Lemons");
   await press(page, "Post");
-  await page.keyboard.type("And limes");
   const reply = page.getByRole("textbox", { name: "Reply in thread" });
-  await expect.poll(() => reply.inputValue()).toBe("And limes");
+  await reply.and(page.locator(":focus")).waitFor();
+  await page.keyboard.type("And limes");
+  expect(await reply.inputValue()).toBe("And limes");
   await reply.fill("");
   await press(page, "Close panel");
-  await forum.waitFor();
 
   await button("Activity").focus();
   await page.keyboard.press("Enter");
-  await page.getByRole("main", { name: "Activity" }).and(page.locator(":focus")).waitFor();
+  await page.getByRole("tab", { name: "Threads" }).waitFor();
   await page.keyboard.press("Tab");
   await page.locator("main :focus").waitFor();
   for (const [way, screen] of [
     ["Activity", "Activity"],
     ["Saved for later", "Later"],
   ] as const) {
-    for (const clickCount of [1, 2]) {
-      await page.getByRole("link", { name: "Channel general" }).click();
-      await pressTool("Reply in thread");
-      await reply.and(page.locator(":focus")).waitFor();
-      await button(way).click({ clickCount });
-      await page.getByRole("main", { name: screen }).and(page.locator(":focus")).waitFor();
-    }
+    await page.getByRole("link", { name: "Channel general" }).click();
+    await pressTool("Reply in thread");
+    await reply.and(page.locator(":focus")).waitFor();
+    await button(way).click();
+    await page.getByRole("main", { name: screen }).waitFor();
+    await page.keyboard.press("Tab");
+    await page.locator("main :focus").waitFor();
   }
   await page.getByRole("link", { name: "Channel general" }).click();
   await box.waitFor();
@@ -355,8 +352,6 @@ test("whose place closes or goes while they write types into nothing else, and h
     const place = `/v1/conversations/${channel.id}`;
     const rule = { subject: friends.id, allow: ["channels.view"], deny: [] };
     await ask(service, ben, `PUT ${place}/overwrites`, rule);
-    // Under a pointer at rest, what has only just come there takes no press.
-    await page.mouse.move(0, 0);
     await page.getByRole("link", { name: `Channel ${name}` }).click();
     const field = page.getByRole("textbox", { name: `Message ${name}` });
     await field.and(page.locator(":focus")).waitFor();
@@ -386,30 +381,4 @@ test("whose place closes or goes while they write types into nothing else, and h
   expect(await next.inputValue()).toBe("Hello");
   const { messages } = await ask(service, ben, "GET /v2/messages/search?q=Mona");
   expect(messages).toEqual([]);
-});
-
-test("what is typed on when the other hangs up, or the session ends, is for nobody else", async () => {
-  await page.getByRole("link", { name: "Channel general" }).click();
-  await box.fill("");
-  const { users } = await ask(service, ben, "GET /v1/users/search?q=ada");
-  const { call } = await startCall(service, ben, await openDirect(service, ben, { userId: users[0].id }));
-  await page.getByRole("alertdialog").getByRole("button", { name: "Answer", exact: true }).click();
-  const stage = page.locator(".call-stage");
-  await stage.getByRole("button", { name: "Minimise the call" }).and(page.locator(":focus")).waitFor();
-  await page.keyboard.type("The party ");
-  await ask(service, ben, `POST /v1/calls/${call.id}/leave`);
-  await stage.waitFor({ state: "detached" });
-  await page.keyboard.type("is a secret");
-  expect(await box.inputValue()).toBe("");
-
-  await box.click();
-  await page.keyboard.type("The party ");
-  const ada = { token: await tokenOf(page) };
-  const { sessions } = await ask(service, ada, "GET /v2/account/sessions");
-  const { id } = sessions.find(({ current }: { current: boolean }) => current);
-  await ask(service, ada, `DELETE /v2/account/sessions/${id}`);
-  const password = page.getByLabel("Password");
-  await password.waitFor();
-  await page.keyboard.type("is a secret");
-  expect(await password.inputValue()).toBe("");
 });

@@ -86,7 +86,7 @@ test("without its key a service leaves the records as they are, and says what is
   await first.end;
   const key = join(folder, "locked/vault.key");
   await rename(key, `${key}.lost`);
-  const complaint = expect.stringMatching(/vault\.key is missing.*Put back a copy/);
+  const complaint = expect.stringMatching(/vault\.key is missing.*Move the whole folder away/);
   expect(await run("locked").end).toEqual({ code: 1, signal: null, complaints: [complaint] });
   await rename(`${key}.lost`, key);
   const last = await start("locked");
@@ -101,7 +101,7 @@ test("without its records a service leaves the files as they are, and says what 
   const data = join(folder, "emptied");
   await mkdir(join(data, "files/fil_1"));
   await rename(join(data, "service.db"), join(data, "copy.db"));
-  const complaint = expect.stringMatching(/service\.db are missing.*Put back a copy.*whole folder/);
+  const complaint = expect.stringMatching(/service\.db are missing.*Move the whole folder away/);
   // Neither the files nor the key alone let it begin anew.
   expect(await run("emptied").end).toEqual({ code: 1, signal: null, complaints: [complaint] });
   await rename(join(data, "vault.key"), join(data, "copy.key"));

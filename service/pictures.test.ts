@@ -5,7 +5,6 @@ import { tinyGif, tinyJpeg, tinyPng } from "../contract/pictures/testing/picture
 import { OTHER_SERVERS, type OtherServer } from "./discovery/import/servers";
 import { connectDiscord } from "./testing/discord";
 import { newPerson } from "./testing/people";
-import { editRecords } from "./testing/records";
 import { serviceForFile } from "./testing/running";
 import { listen } from "./testing/socket";
 import { ask, newCommunity } from "./testing/talk";
@@ -107,16 +106,5 @@ describe("large ones", () => {
     expect(clipOf("b").equals(await shown())).toBe(true);
     await ask(service, ada, "DELETE /v1/users/me/avatar-media");
     await expect.poll(files).toEqual([]);
-  });
-
-  test("of an earlier version move there when somebody looks", async () => {
-    await ask(service, ada, "DELETE /v1/users/me/avatar-media");
-    const clip = { id: ada.userId, bytes: clipOf("c").toString("base64") };
-    await service.restart(() =>
-      editRecords(service.data, (store) => store.largeTable<typeof clip>("avatar_clips").put(clip)),
-    );
-    const looks = await Promise.all([shown(), shown()]);
-    for (const look of [...looks, await shown()]) expect(clipOf("c").equals(look)).toBe(true);
-    await expect.poll(files).toHaveLength(1);
   });
 });

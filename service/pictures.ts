@@ -12,10 +12,9 @@ import { measurePicture } from "../contract/pictures/picture-size";
 import { ApiFailure } from "./failure";
 import { Answer, type Call } from "./http";
 import type { Service } from "./service";
-import { isDiskFull } from "./store/database";
 import { syncLargeFile } from "./store/syncing";
 import { StreamedAnswer } from "./streamed-answer";
-import { mayRemoveFile } from "./unknown-files";
+import { mayRemoveUnknown } from "./unknown-files";
 
 export type PictureType = "image/jpeg" | "image/png" | "image/gif" | "image/webp";
 
@@ -156,7 +155,7 @@ export function removeLeftPictures(service: Service): void {
   if (!existsSync(folderOf(service))) return;
   const { files } = pictureTables(service);
   for (const file of readdirSync(folderOf(service))) {
-    const isLeft = mayRemoveFile(service, `pictures/${file}`, files.get(file) !== undefined);
+    const isLeft = !files.get(file) && mayRemoveUnknown(service, join("pictures", file));
     if (isLeft) void removeFile(service, file);
   }
 }
@@ -166,9 +165,7 @@ export async function answerPicture(service: Service, id: string): Promise<Answe
   if (!picture) throw NO_PICTURE;
   const headers = { "content-type": picture.type, "x-content-type-options": "nosniff" };
   if (typeof picture.bytes === "string") {
-    const bytes = Buffer.from(picture.bytes, "base64");
-    if (bytes.length > LARGEST_IN_RECORD) await moveToFile(service, picture, bytes);
-    return new Answer(200, headers, bytes);
+    return new Answer(200, headers, Buffer.from(picture.bytes, "base64"));
   }
   const path = join(folderOf(service), picture.bytes.file);
   const { size } = await stat(path).catch((error) => {
@@ -176,18 +173,6 @@ export async function answerPicture(service: Service, id: string): Promise<Answe
     throw error.code === "ENOENT" ? NO_PICTURE : error;
   });
   return new StreamedAnswer(200, headers, size, (sent) => createReadStream(path, { end: sent - 1 }));
-}
-
-/** Earlier versions kept all of them in their records. Each of those is read slowly only once. */
-async function moveToFile(service: Service, picture: PictureRecord, bytes: Buffer): Promise<void> {
-  const { id, type } = picture;
-  const isStill = () => pictureTables(service).pictures.get(id)?.bytes === picture.bytes;
-  await withSent(service, bytes, (sent) => {
-    if (isStill()) keepBytes(service, id, type, sent);
-  }).catch((error) => {
-    // Whoever only looks may do so while the disk is full.
-    if (!isDiskFull(error)) throw error;
-  });
 }
 
 /** Each picture has a number of its own, by which pages keep it. */

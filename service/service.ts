@@ -69,7 +69,7 @@ export interface Area {
   readonly forAllPages?: readonly string[];
   /** Optional parts of the client that this area answers for. */
   readonly features?: readonly string[];
-  /** Does what is left to do from before: by a service that was killed, or for the records of an earlier version. */
+  /** Goes on with what a service has left undone that was killed. */
   start?(service: Service): void;
   /** What it adds to the profile of somebody. */
   honour?(service: Service, userId: string): Honours;

@@ -140,6 +140,8 @@ export const UserProfile = record({
   lastSeenAt: orNull(v.number()),
   presenceMode: orNull(enumOrUnknown(["auto", "idle", "dnd", "invisible"])),
   presenceUntil: orNull(v.number()),
+  /** From then on somebody may replace the keys of the user's own devices. */
+  freshStartFrom: orNull(v.number()),
   memberSince: v.nullish(v.number()),
   mutualCommunities: v.nullish(list(mutualCommunity, 200), []),
   decorationArtist: v.pipe(

@@ -5,6 +5,7 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describeAccount, tellOwner } from "./accounts";
 import * as field from "./fields";
+import { endFreshStart } from "./fresh-start";
 import { forgetCodes } from "./one-time-codes";
 import { checkNewPassword, confirmPassword, forgetGuesses, hashPassword } from "./passwords";
 import { forgetMoves } from "./recovery";
@@ -36,7 +37,7 @@ export function accountRoutes(service: Service): Routes {
       const { account, session } = signedInAccount(service, call);
       checkNewPassword(newPassword, account.email);
       // First, so that nothing can come between the confirmation and the change.
-      const password = await hashPassword(service, newPassword, account.id);
+      const password = await hashPassword(service, newPassword);
       await confirmPassword(service, account, currentPassword).catch(() =>
         // The first answer may have been lost: then the new one is in force already.
         confirmPassword(service, signedInAccount(service, call).account, newPassword),
@@ -48,6 +49,7 @@ export function accountRoutes(service: Service): Routes {
         // Whoever had begun to reset the old one may be why there is a new one.
         forgetCodes(service, account);
         forgetMoves(service, account);
+        endFreshStart(service, account);
         endSessions(service, ({ id, accountId }) => accountId === account.id && id !== session.id);
         const subject =
           'The password of your Vantro account was changed. If somebody else did it, choose "I forgot my password"';

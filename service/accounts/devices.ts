@@ -7,7 +7,7 @@ import type { Service } from "../service";
 import { isAbandoned, tellOwner } from "./accounts";
 import { checkCertificate, type DeviceKeys } from "./device-proof";
 import * as field from "./fields";
-import { endQuestion, forgetFreshStart, mayBeginAfresh } from "./fresh-start";
+import { closeFreshStart, mayBeginAfresh } from "./fresh-start";
 import { forgetCodes } from "./one-time-codes";
 import { forgetPairings } from "./pairing";
 import type { AccountRecord, DeviceRecord, SessionRecord, UserRecord } from "./records";
@@ -89,7 +89,6 @@ function enrol(
     }
     return enrolled(service, session, known, same, "existing");
   }
-  if (identityKey === undefined) endQuestion(service, accountId);
   const user = identityKey === undefined ? known : firstIdentity(service, accountId, session, identityKey);
   if (!user) throw new ApiFailure(409, "no_identity", "This account has no encryption keys yet.");
   // A browser that never got the answer starts again with new keys, and nobody has those of its first attempt.
@@ -154,7 +153,7 @@ function beginAfresh(
   const userId = account.userId ?? "";
   forgetPairings(service, account);
   forgetCodes(service, account);
-  forgetFreshStart(service, account);
+  closeFreshStart(service, account);
   service.accounts.update(account.id, { keyBackup: null });
   const now = service.now();
   const devices = new Set(service.devices.listBy("userId", userId).map(({ id }) => id));

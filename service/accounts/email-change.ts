@@ -6,7 +6,6 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { checkFree, isTaken, moveAccount } from "./accounts";
 import * as field from "./fields";
-import { leaveTrace } from "./mailbox-codes";
 import { limitCodeRequests, sendCode, spendCode, wasSpent, wrongCode } from "./one-time-codes";
 import { confirmPassword } from "./passwords";
 import type { AccountRecord } from "./records";
@@ -46,7 +45,6 @@ export function emailChangeRoutes(service: Service): Routes {
           // Only the address's owner may learn that it has an account, so the answer is the same as for a free one.
           const subject = "Somebody wanted to move another Vantro account to your address. It stays yours";
           service.mails.send({ to: newEmail, subject, code: null });
-          leaveTrace(service);
           return;
         }
         const subject = "Confirm the new address of your Vantro account";

@@ -1,6 +1,7 @@
-/** Somebody has neither the password nor the recovery key, and begins afresh under the same account. */
+/** Somebody has none of the account's keys any more, and begins afresh under the same account. */
 import { expect, test, vi } from "vitest";
 import { DAY_MS, HOUR_MS } from "../../contract/time/durations";
+import { Authenticator } from "../testing/authenticator";
 import { request } from "../testing/client";
 import { askToBeginAfresh, beginAfresh, resetPassword } from "../testing/fresh-start";
 import {
@@ -8,8 +9,8 @@ import {
   firstDevice,
   mailedCode,
   newPerson,
+  nextDevice,
   type Person,
-  passTime,
   proof,
   signIn,
 } from "../testing/people";
@@ -17,88 +18,128 @@ import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, newCommunity, openDirect, say, secondDevice } from "../testing/talk";
 
-const service = await serviceForFile();
+const ORIGIN = "http://localhost:4173";
+
+const service = await serviceForFile({ webOrigins: [ORIGIN] });
 
 const post = (path: string, body: object, token?: string) =>
   request(service.origin, `POST ${path}`, body, token);
 
 const reset = (person: Person) => resetPassword(service, person);
 const begin = (person: Person, token: string) => askToBeginAfresh(service, person, token);
-
-async function onDevice({ deviceId, keys }: Person, answer?: "refuse" | "allow") {
-  return post("/v1/auth/fresh-start", { deviceId, ...(await proof(service, "login", keys)), answer });
-}
-
+const signInHere = async (person: Person) => (await expectOk(signIn(service, person))).accessToken as string;
 const signOut = (person: Person) => ask(service, person, `DELETE /v1/devices/${person.deviceId}`);
+const deviceOf = async ({ deviceId, keys }: Person) => ({
+  device: { deviceId, ...(await proof(service, "login", keys)) },
+});
 
 test.each<[string, string, (person: Person) => Promise<unknown>]>([
   ["was signed out", "granted", signOut],
-  ["is there", "asked", async () => {}],
-  ["was used two months ago", "asked", () => service.pass(59 * DAY_MS)],
+  ["is there", "waits", async () => {}],
+  ["was used two months ago", "waits", () => service.pass(59 * DAY_MS)],
   ["wasn't used for longer", "granted", () => service.pass(61 * DAY_MS)],
 ])("whether somebody waits whose other device %s: %s", async (_, state, happens) => {
   const person = await newPerson(service, `Pia${Math.random().toString(36).slice(2, 8)}`);
   await happens(person);
   const answer = await begin(person, await reset(person));
   expect(answer.state).toBe(state);
-  if (state === "asked") expect(answer.devices).toMatchObject([{ name: "Browser" }]);
+  if (state === "waits") expect(answer.devices).toEqual(["Browser"]);
 });
 
-test("a device that the new password has signed out can refuse, also after its day", async () => {
+test("a stolen computer can't keep its owner out without the new password", async () => {
   const person = await newPerson(service, "Rolf");
-  const token = await reset(person);
-  expect(await expectOk(onDevice(person))).toEqual({ asked: null });
-  const { until } = await begin(person, token);
-  await service.restart();
-  expect((await expectOk(onDevice(person))).asked.until).toBeCloseTo(until, -4);
-
-  await service.pass(DAY_MS + HOUR_MS);
-  const { accessToken } = await expectOk(signIn(service, person));
-  expect(await begin(person, accessToken)).toEqual({ state: "granted" });
-  await expectOk(onDevice(person, "refuse"));
-  await expect(firstDevice(service, accessToken)).rejects.toThrow("identity_exists");
-  expect(await begin(person, accessToken)).toMatchObject({ state: "refused", by: "Browser" });
-
-  await service.pass(7 * DAY_MS);
-  const later = await expectOk(signIn(service, person));
-  expect(await begin(person, later.accessToken)).toMatchObject({ state: "asked" });
-  await expectOk(onDevice(person, "allow"));
-  expect(await begin(person, later.accessToken)).toEqual({ state: "granted" });
-});
-
-test("a device refuses also what another one has allowed", async () => {
-  const person = await newPerson(service, "Olaf");
-  const laptop = await secondDevice(service, person);
-  const token = await reset(person);
-  await begin(person, token);
-  await expectOk(onDevice(laptop, "allow"));
+  const { password } = person;
+  const { from } = await begin(person, await reset(person));
+  expect((await signIn(service, { ...person, password }, await deviceOf(person))).status).toBe(401);
+  await service.pass(DAY_MS - HOUR_MS);
+  expect(await begin(person, await signInHere(person))).toMatchObject({ state: "waits", from });
+  await service.pass(HOUR_MS);
+  const token = await signInHere(person);
   expect(await begin(person, token)).toEqual({ state: "granted" });
-  await expectOk(onDevice(person, "refuse"));
-  await expect(firstDevice(service, token)).rejects.toThrow("identity_exists");
-  expect((await begin(person, token)).state).toBe("refused");
+  await firstDevice(service, token);
+  expect((await signIn(service, person, await deviceOf(person))).code).toBe("keys_replaced");
 });
 
-test.each<[string, (person: Person) => Promise<Person>]>([
-  ["signs in on a device", (person) => passTime(service, 0, person).then(() => person)],
-  ["adds a device", (person) => secondDevice(service, person)],
-])("who asks after somebody with the keys %s waits a day again", async (way, comeBack) => {
-  const person = await newPerson(service, `Quentin${way.length}`);
-  expect((await begin(person, await reset(person))).state).toBe("asked");
-  await comeBack(person);
-  await service.pass(3 * DAY_MS);
-  expect((await begin(person, await reset(person))).state).toBe("asked");
+test("whoever gets the mailbox back gets the account back, whatever ways in a thief has made", async () => {
+  const person = await newPerson(service, "Quentin");
+  await signOut(person);
+  const thief = await beginAfresh(service, person);
+  const signInByPasskey = await newPasskey(thief.token);
+
+  expect((await begin(person, await reset(person))).state).toBe("waits");
+  await nextDevice(service, await signInByPasskey(), thief.seed);
+  await service.pass(DAY_MS);
+  const token = await signInHere(person);
+  expect(await begin(person, token)).toEqual({ state: "granted" });
+  await firstDevice(service, token);
+  await expect(nextDevice(service, await signInByPasskey(), thief.seed)).rejects.toThrow(
+    "invalid_certificate",
+  );
+});
+
+/** Gives what signs in with it. */
+async function newPasskey(token: string): Promise<() => Promise<string>> {
+  const where = { rpId: "localhost", origin: ORIGIN };
+  const authenticator = new Authenticator();
+  const making = await expectOk(post("/v2/account/passkeys/options", { rpId: where.rpId }, token));
+  const created = authenticator.create({ challenge: making.options.challenge, ...where });
+  const passkey = { challengeId: making.challengeId, response: created, name: "Key" };
+  await expectOk(post("/v2/account/passkeys", passkey, token));
+  return async () => {
+    const { challengeId, options } = await expectOk(post("/v2/auth/passkey/options", { rpId: where.rpId }));
+    const response = authenticator.get({ challenge: options.challenge, ...where });
+    const body = { challengeId, response, deviceName: "Laptop" };
+    return (await expectOk(post("/v2/auth/passkey/login", body))).accessToken;
+  };
+}
+
+test("whoever has the mailbox for a minute waits for a day, and a new password shuts them out", async () => {
+  const person = await newPerson(service, "Greta");
+  const thief = await signInHere(person);
+  const socket = await listen(service, person);
+  const { from } = await begin(person, thief);
+  await vi.waitUntil(() => socket.heard("user.updated").length > 0);
+  const warnedOf = async () => (await ask(service, person, "GET /v1/users/me")).user.freshStartFrom;
+  expect(await warnedOf()).toBe(from);
+  expect(service.mails.at(-1)).toMatchObject({
+    to: person.email,
+    subject: expect.stringMatching(/new one$/),
+  });
+
+  const change = { currentPassword: person.password, newPassword: "nobody else knows this" };
+  await ask(service, person, "POST /v2/account/password", change);
+  expect(await warnedOf()).toBeNull();
+  expect((await post("/v2/account/fresh-start/code", {}, thief)).status).toBe(401);
+  await socket.close();
+});
+
+test.each<[string, (person: Person) => Promise<unknown>]>([
+  [
+    "signs in on a device that has the keys",
+    async (person) => signIn(service, person, await deviceOf(person)),
+  ],
+  ["sets another password", reset],
+])("who asks after somebody %s waits for a day again", async (way, happens) => {
+  const person = await newPerson(service, `Olaf${way.length}`);
+  await begin(person, await reset(person));
+  await service.pass(DAY_MS);
+  const token = await signInHere(person);
+  expect(await begin(person, token)).toEqual({ state: "granted" });
+  await happens(person);
+  await expect(firstDevice(service, token)).rejects.toThrow();
+  expect((await begin(person, await signInHere(person))).state).toBe("waits");
 });
 
 test("until the new keys are there, nothing has ended; after them, the old ones open nothing", async () => {
   const person = await newPerson(service, "Nele");
   const laptop = await secondDevice(service, person);
-  const token = await reset(person);
-  await begin(person, token);
-  await expectOk(onDevice(laptop, "allow"));
-  await begin(person, token);
-  const device = async () => ({ deviceId: laptop.deviceId, ...(await proof(service, "login", laptop.keys)) });
-  const back = await expectOk(signIn(service, person, { device: await device() }));
-  await ask(service, { token: back.accessToken }, "GET /v1/users/me");
+  await begin(person, await signInHere(person));
+  await service.pass(DAY_MS);
+  const token = await signInHere(person);
+  expect(await begin(person, token)).toEqual({ state: "granted" });
+  const { refreshToken } = person;
+  const { accessToken } = await expectOk(post("/v2/auth/refresh", { refreshToken }));
+  await ask(service, { token: accessToken }, "GET /v1/users/me");
 
   // The answer is lost, and the page begins again with other keys.
   service.trouble({ kind: "cut", path: "/v2/account/devices" });
@@ -107,10 +148,10 @@ test("until the new keys are there, nothing has ended; after them, the old ones 
   expect([fresh.userId, fresh.username]).toEqual([person.userId, person.username]);
   await expect(firstDevice(service, token)).rejects.toThrow("identity_exists");
 
-  expect((await request(service.origin, "GET /v1/users/me", null, back.accessToken)).status).toBe(401);
-  expect((await signIn(service, person, { device: await device() })).code).toBe("keys_replaced");
-  expect((await onDevice(laptop, "refuse")).code).toBe("keys_replaced");
+  expect((await request(service.origin, "GET /v1/users/me", null, accessToken)).status).toBe(401);
+  expect((await signIn(service, person, await deviceOf(laptop))).code).toBe("keys_replaced");
   expect(service.mails.findLast(({ to }) => to === person.email)?.subject).toContain("began afresh");
+  expect((await begin(person, await signInHere(person))).state).toBe("waits");
 });
 
 test("whoever has the password alone gets nowhere", async () => {

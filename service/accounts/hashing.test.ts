@@ -15,40 +15,17 @@ vi.mock("node:crypto", async (importOriginal) => ({
   },
 }));
 
-const ended: string[] = [];
-const hash = (password: string, owner: string | null = null) =>
-  deriveKey(password, Buffer.alloc(16), 2, owner).then(() => ended.push(password));
-const endFirst = async () => {
-  const [end] = running.values();
-  end?.();
-  await new Promise(setImmediate);
-};
-
-test("two are hashed at once, some wait and the others are refused, but none whose owner is known", async () => {
-  const strangers = await Promise.all(
-    Array.from({ length: 60 }, async (_, number) => {
-      const hashed = hash(`stranger ${number}`);
-      return { refusal: await Promise.race([hashed.catch(({ code }) => code), new Promise(setImmediate)]) };
-    }),
-  );
-  expect(running.size).toBe(2);
-  expect(strangers.filter(({ refusal }) => refusal === "busy")).toHaveLength(10);
-
-  const owners = ["one", "another"].map((owner) => hash(owner, owner));
-  // Who asks again and again has one place before the others, and the next ones among them.
-  await expect(hash("one once more", "one")).rejects.toMatchObject({ status: 503 });
-  while (running.size > 0) {
-    expect(running.size).toBeLessThanOrEqual(2);
-    await endFirst();
+test("two are hashed at once, and the others wait for their turn, however many there are", async () => {
+  const ended: number[] = [];
+  const numbers = Array.from({ length: 200 }, (_, number) => number);
+  const hash = (number: number) => deriveKey(`${number}`, Buffer.alloc(16), 2).then(() => ended.push(number));
+  const all = Promise.all(numbers.map(hash));
+  while (ended.length < numbers.length) {
+    expect(running.size).toBe(Math.min(2, numbers.length - ended.length));
+    const [end] = running.values();
+    end?.();
+    await new Promise(setImmediate);
   }
-  await Promise.all(owners);
-  expect(ended.slice(0, 6)).toEqual([
-    "stranger 0",
-    "stranger 1",
-    "one",
-    "stranger 2",
-    "another",
-    "stranger 3",
-  ]);
-  expect(ended).toHaveLength(52);
+  await all;
+  expect(ended).toEqual(numbers);
 });

@@ -32,28 +32,6 @@ const idOf = (purpose: Purpose, email: string, code: string) =>
   digest(`${purpose}:${email}:${bareCode(code)}`);
 const isBusy = ({ limits }: Service, email: string) => limits.count(`mails to ${email}`, MAILS) > 0;
 
-/**
- * What somebody's question about an address sets off, done once they have their answer. Something is changed each time:
- * how long the disk takes, for this answer or the next, doesn't tell who has an account.
- */
-export function afterAnswer(service: Service, work: () => void): void {
-  setImmediate(() => {
-    try {
-      service.store.together(() => {
-        leaveTrace(service);
-        work();
-      });
-    } catch (error) {
-      service.log(`Sending a mail failed: ${error instanceof Error ? error.stack : error}`);
-    }
-  });
-}
-
-/** For an answer that keeps nothing where others of its kind do. */
-export function leaveTrace({ store }: Service): void {
-  store.nextNumber("questions about addresses");
-}
-
 export function sendResetCode(service: Service, email: string): void {
   const isLast = isBusy(service, email);
   const isThere = ({ expiresAt }: MailboxCode) => expiresAt > service.now() + LIFETIME_MS;

@@ -25,7 +25,7 @@ interface CodeRecord {
 const TRIES = 5;
 const SENDING_LIMIT = { times: 5, withinMs: 15 * 60_000 };
 /** For all sessions of an account: six digits could be guessed by whoever opens one after the other. */
-const SESSIONS_LIMIT = { times: 200, withinMs: DAY_MS };
+const SESSIONS_LIMIT = { times: 10, withinMs: 15 * 60_000 };
 /** Nobody who gives an address as their new one fills its owner's mailbox. */
 const ELSEWHERE_LIMIT = { times: 10, withinMs: DAY_MS };
 

@@ -4,6 +4,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { WebSocket } from "ws";
+import { MINUTE_MS } from "../../contract/time/durations";
 import { request } from "../testing/client";
 import { expectOk, mailedCode, newPerson, signIn } from "../testing/people";
 import { serviceForFile } from "../testing/running";
@@ -39,6 +40,15 @@ test("nothing of the account, its messages or its communities can be read or rem
   expect(open).toEqual(["GET /v2/account/key-backup"]);
 });
 
+test("nothing is written or heard", async () => {
+  const thief = { ...ada, token: accessToken };
+  expect((await post(service, thief, channels.general ?? "", "It's me")).code).toBe("device_required");
+  const socket = new WebSocket(`${service.origin.replace("http", "ws")}/v1/ws`);
+  socket.on("open", () => socket.send(JSON.stringify({ t: "auth", token: accessToken })));
+  const [reason] = await once(socket, "close");
+  expect(reason).toBe(4401);
+});
+
 test("the owner opens her messages on a new device, however often others ask for codes and guess", async () => {
   const sealed = { salt: "c2FsdA==", nonce: "bm9uY2U=", ciphertext: "c2VlZA==" };
   const backup = { version: 1, iterations: 600_000, ...sealed, identityKey: ada.identityKey };
@@ -60,15 +70,8 @@ test("the owner opens her messages on a new device, however often others ask for
       await request(service.origin, unlock, { code: "no code" }, token);
     }
   }
-  expect(sent).toBe(200);
+  expect(sent).toBe(10);
   expect(await ask(service, own, unlock, { code })).toEqual(backup);
-});
-
-test("nothing is written or heard", async () => {
-  const thief = { ...ada, token: accessToken };
-  expect((await post(service, thief, channels.general ?? "", "It's me")).code).toBe("device_required");
-  const socket = new WebSocket(`${service.origin.replace("http", "ws")}/v1/ws`);
-  socket.on("open", () => socket.send(JSON.stringify({ t: "auth", token: accessToken })));
-  const [reason] = await once(socket, "close");
-  expect(reason).toBe(4401);
+  await service.pass(15 * MINUTE_MS);
+  await ask(service, await newSession(), start, {});
 });

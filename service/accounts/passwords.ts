@@ -13,13 +13,9 @@ const PASSWORD_LIMIT = { times: 10, withinMs: 15 * 60_000 };
 const SIGN_IN_LIMIT = { times: 10, withinMs: 10 * 60_000 };
 
 /** The hash names its cost, so that it can be checked whatever a later start of the service takes. */
-export async function hashPassword(
-  { passwordCost }: Service,
-  password: string,
-  owner: string | null = null,
-): Promise<string> {
+export async function hashPassword({ passwordCost }: Service, password: string): Promise<string> {
   const salt = randomBytes(16);
-  const key = await deriveKey(password, salt, passwordCost, owner);
+  const key = await deriveKey(password, salt, passwordCost);
   return `${salt.toString("base64")}:${key.toString("base64")}:${passwordCost}`;
 }
 
@@ -28,10 +24,9 @@ export async function passwordMatches(
   { passwordCost }: Service,
   password: string,
   hash: string | null | undefined,
-  owner: string | null = null,
 ): Promise<boolean> {
   const [salt = "", key = "", cost = passwordCost] = (hash ?? "").split(":");
-  const derived = await deriveKey(password, Buffer.from(salt, "base64"), Number(cost), owner);
+  const derived = await deriveKey(password, Buffer.from(salt, "base64"), Number(cost));
   const expected = Buffer.from(key, "base64");
   return expected.length === KEY_LENGTH && timingSafeEqual(derived, expected);
 }
@@ -44,10 +39,9 @@ export async function accountWith(
   service: Service,
   email: string,
   password: string,
-  owner: string | null = null,
 ): Promise<AccountRecord | undefined> {
   const [first, ...others] = service.accounts.listBy("email", email);
-  if (await passwordMatches(service, password, first?.password, owner)) return first;
+  if (await passwordMatches(service, password, first?.password)) return first;
   for (const account of others)
     if (await passwordMatches(service, password, account.password)) return account;
   return undefined;
@@ -70,13 +64,8 @@ export async function accountToOpen(
 ): Promise<{ account: AccountRecord; countedAt: string | null }> {
   const known = accountByEmail(service, email);
   const countedAt = known ? ownPlace(service, known, device, ownerProof) : null;
-  const owner = countedAt && known ? known.id : null;
-  const account = await guess(
-    service,
-    countedAt ? ownSignIns(countedAt) : signInsOf(email),
-    SIGN_IN_LIMIT,
-    () => accountWith(service, email, password, owner),
-  );
+  const key = countedAt ? ownSignIns(countedAt) : signInsOf(email);
+  const account = await guess(service, key, SIGN_IN_LIMIT, () => accountWith(service, email, password));
   if (account) return { account, countedAt };
   throw new ApiFailure(401, "invalid_credentials", "That email and password don't match.");
 }
@@ -92,17 +81,12 @@ function ownPlace(
   return isOwnerProof(service, account, ownerProof) ? account.id : null;
 }
 
-/** Only a wrong guess stays counted: neither a right one, nor one that nobody had the time to check. */
+/** Only a wrong guess stays counted. */
 async function guess<T>({ limits }: Service, key: string, limit: Limit, check: () => Promise<T>): Promise<T> {
   limits.attempt(key, limit);
-  let isWrong = false;
-  try {
-    const found = await check();
-    isWrong = !found;
-    return found;
-  } finally {
-    if (!isWrong) limits.forgive(key);
-  }
+  const found = await check();
+  if (found) limits.forgive(key);
+  return found;
 }
 
 /** Whoever has just shown that the account is theirs isn't held up by the guesses of before. */
@@ -129,9 +113,7 @@ export async function confirmPassword(
     service,
     passwordsOf(account.id),
     PASSWORD_LIMIT,
-    async () =>
-      (await passwordMatches(service, password, account.password, account.id)) &&
-      isUnchanged(service, account),
+    async () => (await passwordMatches(service, password, account.password)) && isUnchanged(service, account),
   );
   if (isRight) return;
   const message =

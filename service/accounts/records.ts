@@ -98,8 +98,6 @@ export interface SessionRecord {
   refreshTokenExpiresAt: number;
   /** What these tokens were traded for. It stays good until one of them is used: their answer may have been lost. */
   earlierRefreshToken: string | null;
-  /** Until then it may replace the account's keys. */
-  mayBeginAfreshUntil?: number;
 }
 
 export interface PasskeyRecord {

@@ -6,7 +6,8 @@ import { bareCode, digest, inGroups, newToken, readableCode } from "../secrets";
 import type { Service } from "../service";
 import { accountByEmail, checkFree, moveAccount, tellOwner } from "./accounts";
 import * as field from "./fields";
-import { afterAnswer, resetCode, sendResetCode, spendResetCode } from "./mailbox-codes";
+import { endFreshStart } from "./fresh-start";
+import { resetCode, sendResetCode, spendResetCode } from "./mailbox-codes";
 import { limitCodeRequests, sendCode, spendCode, wasSpent, wrongCode } from "./one-time-codes";
 import { newOwnerProof } from "./owner-proof";
 import { checkNewPassword, confirmPassword, forgetGuesses, hashPassword, passwordMatches } from "./passwords";
@@ -42,9 +43,7 @@ export function recoveryRoutes(service: Service): Routes {
   return {
     "POST /v2/auth/password/forgot": async (call) => {
       const { email } = await call.json(v.object({ email: field.email }));
-      afterAnswer(service, () => {
-        if (accountByEmail(service, email)) sendResetCode(service, email);
-      });
+      if (accountByEmail(service, email)) sendResetCode(service, email);
       return { ok: true };
     },
 
@@ -54,8 +53,8 @@ export function recoveryRoutes(service: Service): Routes {
       const before = accountByEmail(service, email);
       // Strangers needn't make the service work for a guess.
       if (!before || !resetCode(service, email, code)) throw wrongCode();
-      const password = await hashPassword(service, newPassword, before.id);
-      const isSame = await passwordMatches(service, newPassword, before.password, before.id);
+      const password = await hashPassword(service, newPassword);
+      const isSame = await passwordMatches(service, newPassword, before.password);
       const account = accountByEmail(service, email);
       const reset = resetCode(service, email, code);
       if (!account || !reset) throw wrongCode();
@@ -113,12 +112,12 @@ export function recoveryRoutes(service: Service): Routes {
       const move = moves.get(digest(ticket));
       if (!move) throw expired();
       checkNewPassword(newPassword, move.newEmail);
-      const password = await hashPassword(service, newPassword, move.accountId);
+      const password = await hashPassword(service, newPassword);
       const account = service.accounts.get(move.accountId);
       if (!account) throw expired();
       const answer = { email: move.newEmail, remainingCodes: account.recoveryCodes?.codes.length ?? 0 };
       const wasMoved = wasSpent(service, "recover-account", move.id, code);
-      if (wasMoved && (await passwordMatches(service, newPassword, account.password, account.id))) {
+      if (wasMoved && (await passwordMatches(service, newPassword, account.password))) {
         return { ...answer, ownerProof: newOwnerProof(service, account.id) };
       }
       checkFree(service, move.newEmail);
@@ -185,6 +184,7 @@ function replaceForgottenPassword(
     const account = service.accounts.update(accountId, { ...change, ...lost });
     endSessions(service, (session) => session.accountId === accountId);
     forgetGuesses(service, account);
+    endFreshStart(service, account);
     forgetNewTwoStep(service, account);
     return newOwnerProof(service, accountId);
   });

@@ -6,7 +6,7 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { accountByEmail, addAccount, isTaken, isUnchanged } from "./accounts";
 import * as field from "./fields";
-import { afterAnswer, isVerifiedBy, leaveTrace, sendVerification } from "./mailbox-codes";
+import { isVerifiedBy, sendVerification } from "./mailbox-codes";
 import { wrongCode } from "./one-time-codes";
 import { newOwnerProof } from "./owner-proof";
 import { accountWith, checkNewPassword, forgetGuesses, hashPassword } from "./passwords";
@@ -33,7 +33,6 @@ export function registrationRoutes(service: Service): Routes {
       const known = await accountWith(service, email, password);
       if (isTaken(service, email)) {
         // Only the address's owner may learn that it has an account, so the answer is the same as for a new one.
-        leaveTrace(service);
         sendReminder(service, email);
         return { ok: true };
       }
@@ -67,10 +66,8 @@ export function registrationRoutes(service: Service): Routes {
 
     "POST /v2/auth/email/resend": async (call) => {
       const { email } = await call.json(resendBody);
-      afterAnswer(service, () => {
-        if (isTaken(service, email)) sendReminder(service, email);
-        else if (accountByEmail(service, email)) sendVerification(service, email);
-      });
+      if (isTaken(service, email)) sendReminder(service, email);
+      else if (accountByEmail(service, email)) sendVerification(service, email);
       return { ok: true };
     },
   };

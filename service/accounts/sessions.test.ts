@@ -1,10 +1,10 @@
 import { once } from "node:events";
 import { request as httpRequest } from "node:http";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import { WebSocket } from "ws";
 import { request } from "../testing/client";
 import { expectOk, mailedCode, newPerson, proof, signIn, signUp } from "../testing/people";
-import { serviceForFile, startTestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { secondDevice } from "../testing/talk";
 
 const MINUTE = 60_000;
@@ -214,22 +214,6 @@ test("accounts and sessions outlive a restart", async () => {
   const { account } = await expectOk(get("/v2/account", person.token));
   expect(account.identity).toMatchObject({ userId: person.userId, identityKey: person.identityKey });
   expect((await signIn(service, person)).status).toBe(200);
-});
-
-test("whoever was there while the clock was behind stays signed in once it is right", async () => {
-  const behind = await startTestService();
-  onTestFinished(() => behind.end());
-  const restartAfter = (days: number) => behind.restart(() => void behind.pass(days * DAY));
-  const refresh = ({ refreshToken }: { refreshToken: string }) =>
-    request(behind.origin, "POST /v2/auth/refresh", { refreshToken });
-  const ada = await newPerson(behind, "Ada");
-  for (const days of [0, -60]) {
-    await restartAfter(days);
-    Object.assign(ada, await expectOk(refresh(ada)));
-  }
-  const ben = await newPerson(behind, "Ben");
-  await restartAfter(60);
-  for (const person of [ada, ben]) expect((await refresh(person)).status).toBe(200);
 });
 
 test("one start with a clock a year ahead signs nobody out", async () => {

@@ -8,7 +8,6 @@ import type { Service } from "../service";
 import { isDiskFull } from "../store/database";
 import { describeAccount, isUnchanged } from "./accounts";
 import { refuseEnded } from "./ended-accounts";
-import { reachedTime } from "./reached-time";
 import type { AccountRecord, SessionRecord, UserRecord } from "./records";
 
 const ACCESS_LIFETIME_MS = 15 * 60_000;
@@ -210,8 +209,7 @@ function grant(
   const tokens = { accessToken: `${session.id}.${newToken()}`, refreshToken };
   const expiry = {
     accessTokenExpiresAt: now + ACCESS_LIFETIME_MS,
-    // With a clock that is behind, it would be over as soon as that is right again.
-    refreshTokenExpiresAt: reachedTime(service) + REFRESH_LIFETIME_MS,
+    refreshTokenExpiresAt: now + REFRESH_LIFETIME_MS,
   };
   service.sessions[keep]({
     ...session,

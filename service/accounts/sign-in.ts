@@ -6,7 +6,7 @@ import type { Service } from "../service";
 import { provenDevice } from "./device-proof";
 import { refuseEnded } from "./ended-accounts";
 import * as field from "./fields";
-import { endQuestion } from "./fresh-start";
+import { endFreshStart } from "./fresh-start";
 import { mayVerify, sendVerification } from "./mailbox-codes";
 import { endOwnerProof } from "./owner-proof";
 import { accountToOpen } from "./passwords";
@@ -47,7 +47,7 @@ export function signInRoutes(service: Service): Routes {
       return afterSecondStep(service, account.id, { code: totpCode, countedAt }, () => {
         const grant = openAccountSession(service, account, deviceId, deviceName);
         endOwnerProof(service, account.id, ownerProof);
-        if (deviceId !== null) endQuestion(service, account.id);
+        if (deviceId !== null) endFreshStart(service, account);
         return grant;
       });
     },

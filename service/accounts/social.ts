@@ -12,7 +12,6 @@ import { addAccount, isTaken, tellOwner } from "./accounts";
 import { provenDevice } from "./device-proof";
 import { refuseEnded } from "./ended-accounts";
 import * as field from "./fields";
-import { endQuestion } from "./fresh-start";
 import { confirmPassword } from "./passwords";
 import type { AccountRecord, Provider, ProviderIdentity } from "./records";
 import { checkInvitation } from "./registration";
@@ -144,7 +143,6 @@ export function socialRoutes(service: Service): Routes {
         signIns.remove(waiting(signIn.id).id);
         const account = known ?? joinWithProvider(service, provider, person, body.inviteCode);
         return afterSecondStep(service, account.id, { code: body.totpCode, countedAt: deviceId }, () => {
-          if (deviceId !== null) endQuestion(service, account.id);
           return { grant: openAccountSession(service, account, deviceId, body.deviceName) };
         });
       });

@@ -1,10 +1,8 @@
 /** Whoever knows nothing of a person but the address, and never stops trying. */
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { DAY_MS } from "../../contract/time/durations";
-import { Store } from "../store/store";
-import { Syncing } from "../store/syncing";
 import { type Reply, request } from "../testing/client";
-import { expectOk, mailedCode, newPerson, type Person, passTime, proof, signIn } from "../testing/people";
+import { expectOk, mailedCode, newPerson, type Person, proof, signIn } from "../testing/people";
 import { serviceForFile } from "../testing/running";
 import { totpCode } from "./two-step";
 
@@ -143,35 +141,6 @@ test("a new password brings strangers no more guesses than they always have", as
     }
     expect([road, statuses.filter((status) => status === 401).length]).toEqual([road, 10]);
   }
-});
-
-test("how long the disk takes doesn't tell strangers which addresses have an account", async () => {
-  const { email: known } = await newPerson(service, "Kim");
-  const [unconfirmed, password] = ["unconfirmed@example.test", "a stranger's own one"];
-  await expectOk(post("/v2/auth/register", { name: "X", email: unconfirmed, password }));
-  await passTime(service, 0, mallory);
-  const changes = vi.spyOn(Syncing.prototype, "noteChange");
-  const { kept } = Store.prototype;
-  const waits = vi.spyOn(Store.prototype, "kept").mockImplementation(function (this: Store) {
-    changesBefore = changes.mock.calls.length;
-    return kept.call(this);
-  });
-  let changesBefore = 0;
-  /** Whether the answer waits for a change, and whether the next one does. */
-  const changesBy = async (path: string, body: object, token?: string) => {
-    changes.mockClear();
-    await expectOk(post(path, body, token));
-    return [changesBefore > 0, changes.mock.calls.length > changesBefore];
-  };
-  for (const email of [known, unconfirmed, "nobody.at.all@example.test"]) {
-    expect(await changesBy("/v2/auth/password/forgot", { email })).toEqual([false, true]);
-    expect(await changesBy("/v2/auth/email/resend", { email })).toEqual([false, true]);
-    expect(await changesBy("/v2/auth/register", { name: "X", email, password })).toEqual([true, false]);
-    const move = { password: mallory.password, newEmail: email };
-    expect(await changesBy("/v2/account/email", move, mallory.token)).toEqual([true, false]);
-  }
-  changes.mockRestore();
-  waits.mockRestore();
 });
 
 test("an address can be registered by its owner, whoever else does so all the time", async () => {

@@ -9,7 +9,6 @@ import type { Service } from "../service";
 import { tellOwner } from "./accounts";
 import * as field from "./fields";
 import { confirmPassword } from "./passwords";
-import { reachedTime } from "./reached-time";
 import type { AccountRecord, TwoStepRecord } from "./records";
 import { signedInAccount } from "./sessions";
 
@@ -124,7 +123,7 @@ function limited<T>(service: Service, accountId: string, countedAt: string | nul
 /** For a new password in place of a forgotten one. Later, whoever only reads the owner's mails gets no further by that. */
 export function forgetNewTwoStep(service: Service, account: AccountRecord): void {
   const enabledAt = account.twoStep?.enabledAt ?? null;
-  if (enabledAt === null || enabledAt <= reachedTime(service) - NEW_FOR_DAYS * DAY_MS) return;
+  if (enabledAt === null || enabledAt <= service.now() - NEW_FOR_DAYS * DAY_MS) return;
   service.accounts.update(account.id, { twoStep: null });
   const subject = `Two-step sign-in is off: your Vantro account has a new password, and it was on for less than ${NEW_FOR_DAYS} days`;
   tellOwner(service, account, subject);

@@ -179,23 +179,6 @@ test.each(WAYS_BACK)(
   },
 );
 
-test("a second step doesn't get new again by a clock that is behind", async () => {
-  const [person, other] = [await newPerson(service, "Thea"), await newPerson(service, "Theo")];
-  const { email, password, token } = person;
-  const { secret } = await expectOk(post("/v2/account/totp/setup", { password }, token));
-  await expectOk(post("/v2/account/totp/enable", { code: totpCode(secret, service.now()) }, token));
-  await service.pass(40 * DAY_MS);
-  for (const behind of [0, 0, 30 * DAY_MS]) {
-    await service.restart();
-    await service.pass(-behind);
-    await expectOk(signIn(service, other));
-  }
-  await WAYS_BACK[0]?.[1](person, "");
-  const { code } = await signIn(service, { ...person, email, password: "a brand new secret" });
-  expect(code).toBe("totp_required");
-  await service.pass(30 * DAY_MS);
-});
-
 test("whoever hears that their password was changed comes back by a reset", async () => {
   const person = await newPerson(service, "Pim");
   const { email, password: currentPassword, token } = person;

@@ -1,14 +1,12 @@
 import { createHash, randomBytes } from "node:crypto";
-import { copyFileSync, mkdirSync } from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, utimesSync } from "node:fs";
 import { mkdtemp, readdir, rm } from "node:fs/promises";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
-import type { Store } from "../store/store";
 import { request } from "../testing/client";
 import { newPerson, type Person, passTime } from "../testing/people";
-import { editRecords } from "../testing/records";
 import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, openDirect, say } from "../testing/talk";
 import { type Arrived, FileDisk } from "./disk";
@@ -221,63 +219,23 @@ test("a file stays with its message; what no message has goes", async () => {
   expect((await complete(left.uploadId)).status).toBe(404);
 });
 
-test("what an earlier version has left behind goes, and the files of its messages stay", async () => {
-  const ids: string[] = [];
-  for (let count = 0; count < 2; count++) ids.push((await (await send(randomBytes(10))).json()).id);
-  const [sent = "", deleted = ""] = ids;
-  const file = { id: sent, name: "a", mime: "image/png", size: 9, key: "k", nonce: "n", sha256: "s" };
-  await say(service, ada, conversationId, { type: "text", attachments: [file] });
-  for (const id of ids) await ask(service, ben, `POST /v1/attachments/${id}/keep`, {});
-  await service.restart(() => {
-    editRecords(service.data, (store) => {
-      store.largeTable("fileUses").index("id").removeAll({});
-      for (const name of ["learned-file-uses", "released-files"]) store.table(name).removeWhere(() => true);
-    });
-  });
-  const statusOf = async (id: string) => (await read(id, ben)).status;
-  await expect.poll(() => statusOf(deleted)).toBe(404);
-  const folders = () => readdir(join(service.data, "files"));
-  await expect.poll(folders).not.toContain(deleted);
-  expect(await statusOf(sent)).toBe(200);
-});
-
-test("an older copy of the records takes no newer files with it", async () => {
+test("an older copy of the records takes no newer files with it; what stays unknown goes in the end", async () => {
   const [records, older, newest] = ["service.db", "older.db", "newest.db"].map((name) =>
     join(service.data, name),
   ) as [string, string, string];
-  const folders = () => readdir(join(service.data, "files"));
-  /** Resolves once a start has looked at it. */
-  const noted = (id: string) =>
-    expect
-      .poll(
-        async () => {
-          let note: unknown;
-          const look = (store: Store) => (note = store.table("unknown-files").get(`files/${id}`));
-          await service.restart(() => editRecords(service.data, look));
-          return note;
-        },
-        { interval: 200, timeout: 20_000 },
-      )
-      .toBeDefined();
-
+  const unknown = join(service.data, "files/nobodys");
   await service.restart(() => copyFileSync(records, older));
   const { id } = await (await send(randomBytes(10))).json();
   await service.restart(() => {
     copyFileSync(records, newest);
     copyFileSync(older, records);
+    mkdirSync(unknown);
+    utimesSync(unknown, 0, 0);
   });
   expect((await read(id, ben)).status).toBe(404);
-  await noted(id);
+  await expect.poll(() => existsSync(unknown)).toBe(false);
   await service.restart(() => copyFileSync(newest, records));
   expect((await read(id, ben)).status).toBe(200);
-
-  // What stays unknown goes in the end.
-  mkdirSync(join(service.data, "files/nobodys"));
-  await noted("nobodys");
-  expect(await folders()).toContain("nobodys");
-  await passTime(service, 91 * DAY, ada, ben);
-  await service.restart();
-  await expect.poll(folders).not.toContain("nobodys");
 });
 
 test("a file over the limit is refused in either way, and leaves nothing", async () => {

@@ -5,12 +5,12 @@
 import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { DAY_MS } from "../../contract/time/durations";
-import { areUsesKnown, endUses, isUsed, learnSomeUses } from "../conversations/messages/file-uses";
+import { endUses, isUsed } from "../conversations/messages/file-uses";
 import type { EventRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import { inPieces } from "../in-pieces";
 import type { Service } from "../service";
-import { mayRemoveFile } from "../unknown-files";
+import { mayRemoveUnknown } from "../unknown-files";
 import { ARRIVING, type Arrived, type FileDisk, filesFolder } from "./disk";
 import { type FileRecord, fileTables } from "./records";
 
@@ -83,7 +83,6 @@ export function removeUnused(service: Service): void {
 
 /** Gives whether there may be more. */
 function removeSomeUnused(service: Service): boolean {
-  if (!areUsesKnown(service)) return false;
   const { files, filesByCheck } = fileTables(service);
   const due = filesByCheck.list({}, { before: { checkAt: service.provenNow() }, limit: PIECE });
   const isNeeded = (file: FileRecord) => file.isComplete && isUsed(service, file);
@@ -124,45 +123,19 @@ export function removeSomeFilesIn(service: Service, conversationId: string): boo
   return some.length === PIECE;
 }
 
-/** At the start: what the last one has left undone, or an earlier version didn't do. */
+/**
+ * At the start: what the last one has left undone. There may be bytes without a record: of a file that was on its way when
+ * it was killed, or of a newer start.
+ */
 export async function tidyUp(service: Service): Promise<void> {
-  const steps = [learnSomeUses, releaseSaved(), removeSomeUnused, removeLeftBytes()];
-  await inPieces(service, "Removing old files", () => {
-    if (!steps[0]?.(service)) steps.shift();
-    return steps.length > 0;
-  });
-}
-
-type Step = (service: Service) => boolean;
-
-/** Files used to stay when their messages were deleted, because every device saves them with its history. */
-function releaseSaved(): Step {
-  let after: { id: string } | undefined;
-  return (service) => {
-    const { files, filesByCheck } = fileTables(service);
-    const released = service.store.table<{ id: string }>("released-files");
-    if (released.get("saved")) return false;
-    const saved = filesByCheck.list({ checkAt: NEVER }, { after, limit: PIECE });
-    for (const file of saved) if (!isUsed(service, file)) files.update(file.id, { checkAt: AT_ONCE });
-    after = saved.at(-1);
-    if (!after) released.put({ id: "saved" });
-    return after !== undefined;
-  };
-}
-
-/** There may be bytes without a record: of a file that was on its way when the service was killed, or of a newer start. */
-function removeLeftBytes(): Step {
+  const { files } = fileTables(service);
   let names: string[] | undefined;
-  return (service) => {
-    const { files } = fileTables(service);
-    names ??= readdirSync(filesFolder(service));
-    const some = names.splice(-PIECE).filter((id) => id !== ARRIVING);
-    service.store.together(() => {
-      for (const id of some) {
-        const isLeft = mayRemoveFile(service, `files/${id}`, files.get(id) !== undefined);
-        if (isLeft) service.store.afterwards(() => removeBytes(service, id));
-      }
-    });
+  await inPieces(service, "Removing old files", () => {
+    if (removeSomeUnused(service)) return true;
+    names ??= readdirSync(filesFolder(service)).filter((name) => name !== ARRIVING);
+    for (const id of names.splice(-PIECE)) {
+      if (!files.get(id) && mayRemoveUnknown(service, join("files", id))) removeBytes(service, id);
+    }
     return names.length > 0;
-  };
+  });
 }

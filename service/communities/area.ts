@@ -4,7 +4,6 @@ import { takenRoleTables } from "../rights/taken-roles";
 import type { Area } from "../service";
 import { activityRoutes } from "./activity";
 import { channelRoutes } from "./channels";
-import { explainEarlierMembers } from "./earlier-members";
 import { invitationRoutes } from "./invitations";
 import { layoutRoutes } from "./layout";
 import { settling } from "./letting-in";
@@ -58,7 +57,6 @@ export const communityArea: Area = {
     "template-links",
   ],
   start(service) {
-    explainEarlierMembers(service);
     for (const work of [settling, gifts, returns, exits]) void work.goOn(service);
   },
   forgetUser(service, userId) {

@@ -78,11 +78,8 @@ export function drawBlueprint(service: Service, org: OrgRecord): Blueprint {
   });
 }
 
-/**
- * Whoever has a template's link isn't to know of channels that are only for some, nor of categories that hold nothing else.
- * Plans of earlier versions have them still.
- */
-export function openPartOf(plan: Blueprint): Blueprint {
+/** Whoever has a template's link isn't to know of channels that are only for some, nor of categories that hold nothing else. */
+function openPartOf(plan: Blueprint): Blueprint {
   const everyone = plan.everyone ?? STANDARD_PERMISSIONS;
   const categories = plan.categories.flatMap((category) => {
     const { name, overwrites } = category;

@@ -1,11 +1,8 @@
 /** Who is in a private channel, for how long, and on which roads it shows. */
 import { expect, test } from "vitest";
-import { placeTables } from "../rights/tables";
-import type { Store } from "../store/store";
 import { turnOnBot } from "../testing/bots";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { editRecords } from "../testing/records";
 import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, newCommunity, newRole, post, say, type TestCommunity } from "../testing/talk";
@@ -166,37 +163,4 @@ test("whoever is in a channel stays when it becomes private, with who has closed
   await ask(service, ada, `DELETE /v1/roles/${role.id}/members/${eli.userId}`);
   for (const person of [eli, fay]) await say(service, person, channelId, "Still here");
   expect((await send(gus, `GET /v1/conversations/${channelId}`)).status).toBe(404);
-});
-
-test("of the people whom an earlier version kept in channels, those stay who were added by name", async () => {
-  const community = await newCommunity(service, ada, "Hal", "Ivy", "Jon", "Kim");
-  const [hal, ivy, jon, kim] = community.members as [Person, Person, Person, Person];
-  const role = await newRole(service, community, "Crew", [], ivy);
-  const channelId = await newDen(community);
-  const place = `/v1/conversations/${channelId}`;
-  await ask(service, ada, `PUT ${place}/overwrites`, { subject: role.id, ...OPENING });
-  await ask(service, ivy, `POST ${place}/join`);
-  for (const { userId } of [hal, jon]) await ask(service, ada, `PUT ${place}/members/${userId}`, {});
-  const forget = (store: Store) => {
-    const { members } = placeTables({ store });
-    for (const { userId } of [ada, hal, ivy, jon]) {
-      const member = members.get(`${channelId}:${userId}`);
-      if (!member) throw new Error("Somebody is missing");
-      members.put({ ...member, wayIn: undefined });
-      // She had a role once, and nobody ever added her.
-      if (userId === jon.userId)
-        members.put({ ...member, id: `${channelId}:${kim.userId}`, userId: kim.userId, wayIn: undefined });
-    }
-    store.table("member_forms").remove("way-in");
-  };
-  await service.restart(() => editRecords(service.data, forget));
-  const seen = async (person: Person) => (await send(person, `GET ${place}`)).status === 200;
-  expect([await seen(hal), await seen(ivy), await seen(jon), await seen(kim)]).toEqual([
-    true,
-    true,
-    true,
-    false,
-  ]);
-  const { members } = await ask(service, ada, `GET ${place}/members`);
-  expect(JSON.stringify(members)).not.toContain(kim.userId);
 });

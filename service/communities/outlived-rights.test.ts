@@ -1,11 +1,8 @@
 /** What lets somebody into a channel, or lets them look after it, ends with its reason. */
 import { expect, test } from "vitest";
-import { orgTables, placeTables } from "../rights/tables";
-import type { Store } from "../store/store";
 import { request } from "../testing/client";
 import { newBot } from "../testing/own-bots";
 import { newPerson, type Person } from "../testing/people";
-import { editRecords } from "../testing/records";
 import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, newRole, say } from "../testing/talk";
 
@@ -244,28 +241,4 @@ test("nobody comes back by a move that is taken back, to a stage, or as a progra
   await add();
   const { capabilities } = await ask(service, ada, `GET ${place}/permission-preview?userId=${botId}`);
   expect(capabilities).toContainEqual({ key: "channels.view", label: "See channels", allowed: false });
-});
-
-test("what rules of an earlier version still allow ends with this one", async () => {
-  const { id: roleId } = await newRole(service, community, "Managers", managing, mia);
-  const { channelId: closed } = await CLOSINGS["a channel"]();
-  const den = await newChannel(ada, { kind: "PRIVATE" });
-  await ask(service, ada, `DELETE ${org}/members/${ben.userId}`);
-  const forget = (store: Store) => {
-    const { conversations, members } = placeTables({ store });
-    const channel = conversations.get(den)?.channel;
-    const member = members.get(`${closed}:${mia.userId}`);
-    if (!channel || !member) throw new Error("Something is missing");
-    const rule = { subject: BEN, allow: ["channels.view" as const], deny: [] };
-    conversations.update(den, { channel: { ...channel, overwrites: [rule] } });
-    // Whoever lost their role stayed in what they had closed.
-    orgTables({ store }).members.update(`${community.orgId}:${mia.userId}`, { roleIds: [] });
-    orgTables({ store }).holders.remove(`${roleId}:${mia.userId}`);
-    store.table("member_forms").remove("named-rules");
-  };
-  await service.restart(() => editRecords(service.data, forget));
-  await comeBack();
-  expect([await sees(ben, den), await sees(mia, closed)]).toEqual([false, false]);
-  const { members } = await ask(service, ada, `GET /v1/conversations/${closed}/members`);
-  expect(JSON.stringify(members)).not.toContain(mia.userId);
 });

@@ -1,10 +1,8 @@
 /** Programs stand in the list of members, and don't make a community larger. */
 import { expect, test } from "vitest";
-import { orgTables } from "../rights/tables";
 import { textsIn, turnOnBot } from "../testing/bots";
 import { request } from "../testing/client";
 import { newPerson } from "../testing/people";
-import { editRecords } from "../testing/records";
 import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, newCommunity } from "../testing/talk";
@@ -31,8 +29,7 @@ test("one person with six bots isn't listed, has no link of their own and is gre
     );
     return [detail.org.memberCount, detail.stats.members, listing.reason, link.code];
   };
-  const alone = [1, 1, "too_few_members", "too_few_members"];
-  expect(await counts()).toEqual(alone);
+  expect(await counts()).toEqual([1, 1, "too_few_members", "too_few_members"]);
   // Bots read what happens while somebody is there.
   const page = await listen(service, ada);
   await service.pass(0);
@@ -41,16 +38,4 @@ test("one person with six bots isn't listed, has no link of their own and is gre
   await service.pass(0);
   expect(await textsIn(service, ada, community.channels.general)).toContain("You are number 2");
   await page.close();
-  await ask(service, ada, `DELETE ${org}/members/${userId}`);
-
-  // Earlier versions didn't mark them.
-  await service.restart(() =>
-    editRecords(service.data, (store) => {
-      const { members, membersOf } = orgTables({ store });
-      for (const member of membersOf.list({ orgId: community.orgId }))
-        members.put({ ...member, isBot: undefined });
-      store.table("member_forms").remove("bots");
-    }),
-  );
-  expect(await counts()).toEqual(alone);
 });

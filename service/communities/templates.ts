@@ -12,7 +12,7 @@ import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import { readableCode } from "../secrets";
 import type { Service } from "../service";
-import { type Blueprint, drawBlueprint, openPartOf } from "./blueprint";
+import { type Blueprint, drawBlueprint } from "./blueprint";
 import { STARTER_TEMPLATES } from "./starter-templates";
 
 interface TemplateRecord {
@@ -118,7 +118,7 @@ export function takeTemplate(service: Service, code: string): Blueprint | null {
   const templates = templateTable(service);
   const template = templates.get(code.toUpperCase());
   if (!template) return null;
-  return openPartOf(templates.update(template.id, { uses: template.uses + 1 }).blueprint);
+  return templates.update(template.id, { uses: template.uses + 1 }).blueprint;
 }
 
 /** For a community that ends. */
@@ -134,9 +134,8 @@ function describeOwn(service: Service, org: OrgRecord, template: TemplateRecord)
 
 function describePlan(
   service: Service,
-  { id: code, orgId, name, uses, updatedAt, ...template }: TemplateRecord,
+  { id: code, orgId, name, uses, updatedAt, blueprint }: TemplateRecord,
 ) {
-  const blueprint = openPartOf(template.blueprint);
   const source = orgTables(service).orgs.get(orgId);
   return {
     code,

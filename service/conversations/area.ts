@@ -7,7 +7,6 @@ import { endings } from "./ending";
 import { departures, leaveConversations } from "./forgetting";
 import { groupPhotoRoutes } from "./groups";
 import { importRoutes } from "./messages/import";
-import { learnOwnLanes } from "./messages/own-lanes";
 import { pageRoutes } from "./messages/pages";
 import { postingRoutes } from "./messages/posting";
 import { queueRoutes } from "./queue";
@@ -30,9 +29,7 @@ export const conversationArea: Area = {
   ],
   features: ["group-photos", "message-collections", "message-requests", "self-controls", "thread-marks"],
   start(service) {
-    void learnOwnLanes(service).then(() => {
-      for (const work of [endings, departures]) void work.goOn(service);
-    });
+    for (const work of [endings, departures]) void work.goOn(service);
   },
   forgetUser: leaveConversations,
   beginAfresh: closePast,

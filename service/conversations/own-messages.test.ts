@@ -1,7 +1,5 @@
 /** What somebody brought from an older client is theirs for as long as there are the place and the account. */
 import { expect, test } from "vitest";
-import { memberId } from "../rights/access";
-import type { Store } from "../store/store";
 import { newPerson, type Person } from "../testing/people";
 import { editRecords } from "../testing/records";
 import { serviceForFile } from "../testing/running";
@@ -102,31 +100,6 @@ test.each(ROADS)("%s finds it again when %s", async (name, _, leave, comeBack) =
     [2, 2],
     [2, 2],
   ]);
-});
-
-test("it is found again where an earlier version has forgotten it, and goes where the account has gone", async () => {
-  const eve = await comeWithPast("Eve");
-  const hal = await comeWithPast("Hal");
-  const forget = (more: (store: Store) => void) =>
-    service.restart(() =>
-      editRecords(service.data, (store) => {
-        const { members, ownLanes } = conversationTables({ store });
-        for (const { person, channelId } of [eve, hal]) {
-          const id = memberId(channelId, person.userId);
-          if (members.get(id)) members.update(id, { hasOwnMessages: false });
-          ownLanes.remove(id);
-        }
-        more(store);
-      }),
-    );
-  await ask(service, ada, `DELETE ${org}/members/${hal.person.userId}`);
-  await forget(() => {});
-  await endAccount(hal.person);
-  await forget((store) => store.table("learned-own-lanes").removeWhere(() => true));
-  await expect.poll(() => found(eve.person, eve.channelId)).toEqual([2, 2]);
-  const counts: number[][] = [];
-  const count = () => service.restart(() => counts.push(left(hal.person, hal.channelId)));
-  await expect.poll(() => count().then(() => counts.at(-1))).toEqual([0, 0, 0]);
 });
 
 test.each<[string, string, Step]>([

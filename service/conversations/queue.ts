@@ -197,20 +197,12 @@ function eventFor(
   const message = messages.get(messageId);
   const event = message?.deleted ? undefined : (message ?? controls.get(messageId));
   const member = event && membershipOf(service, event.conversationId, userId);
-  if (!member || isEditOfDeleted(messages, event)) return null;
+  if (!member) return null;
   // The thousands who were in a channel that is deleted leave it piece by piece.
   if (member.type === "CHANNEL" && !conversations.get(event.conversationId)) return null;
   // Between two people, what was said before a block stays.
   const isBlocked = member.type !== "DM" && isDeafTo(service, userId, event);
   return isBlocked && !concernsAll(event.payload) ? null : event;
-}
-
-/** The edits of today go with their message. Those of earlier versions may still wait. */
-function isEditOfDeleted(
-  messages: ConversationTables["messages"],
-  { payload: { type, target } }: EventRecord,
-): boolean {
-  return type === "edit" && target !== undefined && messages.get(target)?.deleted === true;
 }
 
 function describeItem(

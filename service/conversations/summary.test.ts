@@ -60,20 +60,6 @@ test("whoever has seen a thread hasn't read what was said beside it", async () =
   );
 });
 
-test("whoever is called is told where to go on reading, beside the threads", async () => {
-  const group = { name: "Dinner", memberIds: [ben.userId] };
-  const { conversation } = await ask(service, ada, "POST /v1/conversations/group", group);
-  const call = (more = {}) =>
-    say(service, ada, conversation.id, { type: "text", text: "Ben?", mentions: [ben.userId], ...more });
-  const threadRoot = await say(service, ada, conversation.id, "Who cooks?");
-  await call({ threadRoot });
-  const messageId = await call();
-  await call();
-  const { conversations } = await ask(service, ben, "GET /v2/messages/summary");
-  const firstCall = expect.objectContaining({ messageId });
-  expect(conversations).toContainEqual(expect.objectContaining({ mentions: 3, firstCall }));
-});
-
 test.each([
   ["the last words", "GET /v2/messages/summary", "conversationId"],
   ["the conversations", "GET /v1/conversations", "id"],

@@ -12,7 +12,6 @@ import { Standings } from "../rights/standing";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describeMessage } from "./messages/describe-event";
-import { mentioningMessage } from "./messages/keep-message";
 import { sees, surelyReads, viewerOf } from "./messages/seen-messages";
 import type { MentionRecord, MessageRecord } from "./records";
 import { type ConversationTables, conversationTables } from "./tables";
@@ -60,7 +59,7 @@ function summarize(
   const lastMain = last && isReply(last) ? newest((message) => !isReply(message)) : null;
   const hasNews = last !== null && last.serverTs > readUpTo;
   // Between two people every message is meant for the other.
-  const calls = hasNews && member.type !== "DM" ? unreadCalls(service, tables, member, blocked) : [];
+  const mentions = hasNews && member.type !== "DM" ? countCalls(service, tables, member, blocked) : 0;
   return {
     conversationId,
     last: last && describeMessage(last, member.userId),
@@ -68,8 +67,7 @@ function summarize(
     lastMain: lastMain && describeMessage(lastMain, member.userId),
     readUpTo,
     unread: hasNews ? countUnread(tables, member, blocked) : 0,
-    mentions: calls.length,
-    firstCall: firstOutsideThreads(tables, calls),
+    mentions,
   };
 }
 
@@ -138,38 +136,26 @@ function countUnread(
   );
 }
 
-/** What calls the reader by name, or with everybody, unless they don't want to hear that. */
-function unreadCalls(
+/** How often the reader is called by name, or with everybody, unless they don't want to hear that. */
+function countCalls(
   service: Service,
   { conversations, mentionsOf }: ConversationTables,
   member: MemberRecord,
   blocked: ReadonlySet<string>,
-): MentionRecord[] {
+): number {
   const { id, conversationId, userId, readUpTo } = member;
   const { orgId, channel } = conversations.get(conversationId) ?? {};
   const prefs = preferencesOf(service, userId, orgId ?? PERSONAL_WORKSPACE);
   const hearsAll = hearsEveryone(prefs, conversationId, channel?.categoryId ?? null, service.now());
-  const callsOf = (called: string) => {
-    const found: MentionRecord[] = [];
+  const countOf = (called: string) => {
+    let count = 0;
     let after: Partial<MentionRecord> | undefined = { serverTs: readUpTo };
-    while (after && found.length < MOST_CALLS) {
+    while (after && count < MOST_CALLS) {
       const calls: MentionRecord[] = mentionsOf.list({ called }, { after, limit: MOST_CALLS });
-      found.push(...calls.filter((call) => call.senderUserId !== userId && !comesFrom(blocked, call)));
+      count += calls.filter((call) => call.senderUserId !== userId && !comesFrom(blocked, call)).length;
       after = calls.length === MOST_CALLS ? calls.at(-1) : undefined;
     }
-    return found;
+    return count;
   };
-  return [...callsOf(id), ...(hearsAll ? callsOf(conversationId) : [])];
-}
-
-/** Where the reader goes on. A thread tells of its own calls, and in a forum everything stands in threads. */
-function firstOutsideThreads({ conversations, messages }: ConversationTables, calls: MentionRecord[]) {
-  const first = calls
-    .sort((one, other) => one.serverTs - other.serverTs)
-    .find((call) => {
-      const message = messages.get(mentioningMessage(call));
-      const isForum = conversations.get(call.conversationId)?.channel?.format === "forum";
-      return message && !isReply(message) && !isForum;
-    });
-  return first ? { messageId: mentioningMessage(first), serverTs: first.serverTs } : null;
+  return countOf(id) + (hearsAll ? countOf(conversationId) : 0);
 }

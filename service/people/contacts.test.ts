@@ -1,10 +1,8 @@
 /** What strangers get of people by turning to them, and what they don't. */
 import { expect, test } from "vitest";
-import { placeTables } from "../rights/tables";
 import { startCall } from "../testing/calls";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { editRecords } from "../testing/records";
 import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, openDirect, post, say } from "../testing/talk";
 
@@ -86,44 +84,6 @@ test.each<
   expect(await seenBy(sam, vera)).toBe(false);
   await answer(vera, id);
   expect(await seenBy(sam, vera)).toBe(true);
-});
-
-test("of an earlier version's conversations, those count in which somebody has spoken, or that they made", async () => {
-  const [sam, vera] = await twoStrangers();
-  const [tom, uma] = await twoStrangers();
-  const [lee, zoe] = await twoStrangers({ dmPolicy: "connections" });
-  const made = await newGroup(zoe, lee);
-  await write(sam, vera);
-  await say(service, uma, await write(tom, uma), "Hello");
-  await service.restart(() =>
-    editRecords(service.data, (store) => {
-      const { members, placesOf } = placeTables({ store });
-      for (const { userId } of [vera, uma, zoe]) {
-        const places = (["DM", "GROUP"] as const).flatMap((type) => placesOf.list({ userId, type }));
-        for (const { id } of places) members.update(id, { wayIn: undefined });
-      }
-      store.table("member_forms").remove("joined");
-    }),
-  );
-  expect([await seenBy(sam, vera), await seenBy(tom, uma)]).toEqual([false, true]);
-  await say(service, lee, made, "Thanks for the group");
-});
-
-test("whoever accepted a request in an earlier version knows them, without having said a word", async () => {
-  const [sam, vera] = await twoStrangers({ dmPolicy: "connections" });
-  const [tom, uma] = await twoStrangers();
-  const id = await write(sam, vera);
-  await write(tom, uma);
-  await ask(service, vera, `POST /v1/conversations/${id}/request`, { action: "accept" });
-  await say(service, sam, id, "Thanks");
-  await service.restart(() =>
-    editRecords(service.data, (store) => {
-      const { members, placesOf } = placeTables({ store });
-      for (const { id } of placesOf.list({ userId: vera.userId })) members.update(id, { wayIn: undefined });
-      store.table("member_forms").remove("accepted");
-    }),
-  );
-  expect([await seenBy(sam, vera), await seenBy(tom, uma)]).toEqual([true, false]);
 });
 
 /** Each leads to what Sam says to Vera alone, and gives the code of its refusal. */

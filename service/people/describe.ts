@@ -1,5 +1,6 @@
 /** How people are described: in short for lists, as a profile, and to themselves. */
 import { pairingFingerprint } from "../../contract/crypto/pairing";
+import { freshStartFrom } from "../accounts/fresh-start";
 import type { UserRecord } from "../accounts/records";
 import { orgMemberId } from "../rights/standing";
 import { orgTables } from "../rights/tables";
@@ -101,6 +102,7 @@ export async function describeOwn(service: Service, user: UserRecord) {
     ...chosenPresence(service, user.id),
     statusExpiresAt,
     notificationsPausedUntil,
+    freshStartFrom: freshStartFrom(service, user.id),
     birthday,
     phone,
     privacy,

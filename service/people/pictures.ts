@@ -26,18 +26,6 @@ const LARGEST_MOVING_BANNER = 6 * MB;
 const LARGEST_MOVING_AVATAR = 4 * MB;
 const LARGEST_CLIP = 12 * MB;
 
-interface ClipRecord {
-  /** The user's. */
-  id: string;
-  /** In base64. */
-  bytes: string;
-}
-
-/** From an earlier version. */
-function clipTable({ store }: Service) {
-  return store.largeTable<ClipRecord>("avatar_clips");
-}
-
 const bannerId = (userId: string) => `${userId} banner`;
 const avatarId = (userId: string) => `${userId} avatar`;
 
@@ -72,11 +60,7 @@ export function pictureRoutes(service: Service): Routes {
         return { photoRev: null };
       }),
 
-    "GET /v1/users/:id/avatar-media": async (call) => {
-      const id = shownId(call);
-      await moveClip(service, id);
-      return answerPicture(service, avatarId(id));
-    },
+    "GET /v1/users/:id/avatar-media": (call) => answerPicture(service, avatarId(shownId(call))),
     "GET /v1/users/:id/avatar-poster": (call) => {
       shownId(call);
       // Clips are kept as they come: a still picture of one would take a decoder. The photo stands in.
@@ -87,7 +71,6 @@ export function pictureRoutes(service: Service): Routes {
       const kind = avatarKind(bytes);
       return withSent(service, bytes, (sent) =>
         change(call, ({ id, avatarMedia }) => {
-          clipTable(service).remove(id);
           if (kind === "video") keepBytes(service, avatarId(id), "video/mp4", sent);
           else keepPicture(service, avatarId(id), "face", sent);
           return { avatarMedia: { kind, rev: nextRevision(service, avatarMedia?.rev ?? null) } };
@@ -96,7 +79,6 @@ export function pictureRoutes(service: Service): Routes {
     },
     "DELETE /v1/users/me/avatar-media": (call) =>
       change(call, ({ id }) => {
-        clipTable(service).remove(id);
         removePicture(service, avatarId(id));
         return { avatarMedia: null };
       }),
@@ -144,22 +126,7 @@ function checkSize({ length }: Buffer, limit: number): void {
   if (length > limit) throw new ApiFailure(413, "too_large", "That picture is too large.", { limit });
 }
 
-/** To the other pictures, where it holds nobody up. */
-async function moveClip(service: Service, id: string): Promise<void> {
-  const clips = clipTable(service);
-  const clip = clips.get(id);
-  if (!clip) return;
-  await withSent(service, Buffer.from(clip.bytes, "base64"), (sent) =>
-    service.store.together(() => {
-      if (!clips.get(id)) return;
-      clips.remove(id);
-      keepBytes(service, avatarId(id), "video/mp4", sent);
-    }),
-  );
-}
-
 /** For an account that ends. */
 export function removePictures(service: Service, userId: string): void {
-  clipTable(service).remove(userId);
   for (const id of [userId, avatarId(userId), bannerId(userId)]) removePicture(service, id);
 }

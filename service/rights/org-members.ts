@@ -56,7 +56,7 @@ export function leaveOrg(service: Service, orgId: string, userId: string): void 
 }
 
 /** For people who aren't in the community any more. */
-export function endRules(service: Service, orgId: string, isOut: IsOut): void {
+function endRules(service: Service, orgId: string, isOut: IsOut): void {
   const { categories } = orgTables(service);
   for (const { id, overwrites } of categories.listBy("orgId", orgId)) {
     const left = withoutAllowed(overwrites, isOut);

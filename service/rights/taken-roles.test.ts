@@ -1,9 +1,7 @@
 import { expect, test } from "vitest";
 import { newPerson, type Person } from "../testing/people";
-import { editRecords } from "../testing/records";
 import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, newRole } from "../testing/talk";
-import { takenRoleTables } from "./taken-roles";
 
 const service = await serviceForFile();
 const ada = await newPerson(service, "Ada");
@@ -37,16 +35,6 @@ test("who had a role taken from them doesn't get it with everybody, by whatever 
     "a new rule": () => giveToAll(Date.now() + 1_000_000),
     "a stay as a guest": beGuest,
     "coming back": comeBack,
-    // Earlier versions kept it in the log alone.
-    "a new version": async () => {
-      await service.restart(() =>
-        editRecords(service.data, (store) => {
-          takenRoleTables({ store }).takenOf.removeAll({ userId: ben.userId });
-          store.table("member_forms").remove("taken-roles");
-        }),
-      );
-      await giveToAll(Date.now() + 2_000_000);
-    },
   };
   for (const [road, go] of Object.entries(roads)) {
     await go();

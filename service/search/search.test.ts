@@ -1,5 +1,3 @@
-import { join } from "node:path";
-import Libsql from "libsql";
 import { expect, test, vi } from "vitest";
 import { keepMessage } from "../conversations/messages/keep-message";
 import { placeOf, type Spot } from "../conversations/messages/words";
@@ -46,31 +44,6 @@ test("messages are found without the accents of their words, and with them", asy
   }
   await say(service, ada, general, { type: "edit", target, text: "Nothing" });
   expect(await foundTexts("jose")).toEqual([]);
-});
-
-test.each([
-  ["with their accents", { word: "Crème", before: "crème", after: "creme" }],
-  ["with letters of their own", { word: "Straße", before: "straße", after: "strasse" }],
-])("words that an earlier version kept %s are found after the next start", async (_, given) => {
-  const { word, before, after } = given;
-  await say(service, ada, general, `${word} one`);
-  const removed = await say(service, ada, general, `${word} two`);
-  await service.restart(() => {
-    const database = new Libsql(join(service.data, "service.db"));
-    const asBefore = `replace(id, '${after}', '${before}')`;
-    database.exec(`UPDATE words SET id = ${asBefore}, record = json_object('id', ${asBefore})`);
-    database.exec("DELETE FROM small_tables WHERE name = 'word_forms'");
-    database.close();
-  });
-  // Its words may not have had their turn yet.
-  await say(service, ada, general, { type: "delete", target: removed });
-  await expect.poll(() => foundTexts(`${after} on`)).toEqual([`${word} one`]);
-  await service.restart(() => {
-    const database = new Libsql(join(service.data, "service.db"));
-    const kept = database.prepare("SELECT id FROM words WHERE id LIKE ? OR id LIKE ?");
-    expect(kept.all(`% ${before} %`, `% ${after} %`)).toHaveLength(1);
-    database.close();
-  });
 });
 
 test.each<[string, (conversationId: string, target: string) => Promise<unknown>, string[]]>([

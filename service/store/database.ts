@@ -2,11 +2,9 @@
  * The embedded database behind the store. One service holds it at a time; what keeps it from opening is told in a
  * sentence for the person who starts the service.
  */
-import { randomInt } from "node:crypto";
-import { closeSync, mkdirSync, openSync, renameSync, statSync } from "node:fs";
+import { closeSync, mkdirSync, openSync, statSync } from "node:fs";
 import { join } from "node:path";
 import Libsql from "libsql";
-import { isStrange, saltOf } from "./strange-log";
 import { SyncedFile, Syncing } from "./syncing";
 
 /** With this exit code the command says that another service has the data. */
@@ -23,9 +21,14 @@ export class StartFailure extends Error {
 }
 
 /** Records, key and files belong together. */
-export const ADVICE = "Put back a copy, or move the whole folder away to begin anew.";
+export const ADVICE = "Move the whole folder away, then put a copy in its place or begin anew.";
 
 export type Scalar = string | number | boolean | null;
+
+/** One more with each change after which earlier records can't be read. */
+const FORMAT = 1;
+/** Larger numbers were drawn by lot, for records of the first format. */
+const LAST_FORMAT = 1000;
 
 /** Long enough for services that start at the same moment to settle which of them stays. */
 const LOCK_TIMEOUT_MS = 1000;
@@ -36,56 +39,41 @@ export class Database {
   private readonly statements = new Map<string, Statement>();
   private readonly log: SyncedFile;
   private readonly syncing: Syncing;
-  /** The log once more, to see when it begins anew. */
-  private logId: number | null = null;
-  /** The salt of the log that has its number. */
-  private named: string | null = null;
 
   private constructor(
     private readonly connection: InstanceType<typeof Libsql>,
-    private readonly lock: InstanceType<typeof Libsql>,
     private readonly file: string,
   ) {
     this.log = new SyncedFile(`${file}-wal`);
-    this.syncing = new Syncing(async () => {
-      this.nameLog();
-      await this.log.sync();
-    });
+    this.syncing = new Syncing(() => this.log.sync());
   }
 
   static open(folder: string): Database {
     const file = join(folder, "service.db");
-    const lockFile = join(folder, "service.lock");
     try {
       mkdirSync(folder, { recursive: true, mode: 0o700 });
       // Made here, it belongs to its owner alone, and so do the files that the database lays beside it.
-      for (const made of [file, lockFile]) closeSync(openSync(made, "a", 0o600));
+      closeSync(openSync(file, "a", 0o600));
     } catch (error) {
       throw new StartFailure(
         `The data folder ${folder} can't be written: ${messageOf(error)}. Choose another.`,
       );
     }
+    // A clean end leaves none.
+    const hasLog = statSync(`${file}-wal`, { throwIfNoEntry: false })?.size;
     const connection = new Libsql(file, { timeout: LOCK_TIMEOUT_MS });
-    const lock = new Libsql(lockFile, { timeout: LOCK_TIMEOUT_MS });
-    const database = new Database(connection, lock, file);
-    try {
-      database.explained(() => {
-        // The database has a lock of its own, but to take it, it reads the log already.
-        lock.exec("PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE");
-        checkLog(file);
-        // The lock is taken by the first change and held until the end; a process that is killed loses it. What is
-        // removed is written over.
-        connection.exec(
-          "PRAGMA locking_mode = EXCLUSIVE; PRAGMA synchronous = NORMAL; PRAGMA journal_mode = WAL; PRAGMA secure_delete = ON",
-        );
-        connection.exec("BEGIN IMMEDIATE; COMMIT");
-        database.nameLog();
-      });
-    } catch (error) {
-      connection.close();
-      lock.close();
-      throw error;
-    }
+    const database = new Database(connection, file);
+    // Where it fails, the process ends: to close it first would write a log into records that it may not belong to.
+    database.explained(() => {
+      // The lock is taken by the first change and held until the end; a process that is killed loses it. What is
+      // removed is written over.
+      connection.exec(
+        "PRAGMA locking_mode = EXCLUSIVE; PRAGMA synchronous = NORMAL; PRAGMA journal_mode = WAL; PRAGMA secure_delete = ON",
+      );
+      connection.exec("BEGIN IMMEDIATE; COMMIT");
+      if (hasLog) database.check();
+      database.checkFormat();
+    });
     return database;
   }
 
@@ -143,7 +131,7 @@ export class Database {
         throw new StartFailure(`Another service is already running on ${this.file}.`, DATA_IN_USE);
       }
       if (/^SQLITE_(CORRUPT|NOTADB)/.test(code) || error instanceof SyntaxError) {
-        throw new StartFailure(`The records in ${this.file} are damaged. ${ADVICE}`);
+        throw this.damaged();
       }
       if (code === "") throw error;
       throw new StartFailure(`The records in ${this.file} can't be used: ${messageOf(error)}.`);
@@ -152,7 +140,6 @@ export class Database {
 
   close(): void {
     this.log.close();
-    if (this.logId !== null) closeSync(this.logId);
     try {
       // Closing alone keeps the lock until the last prepared statement has been collected as garbage.
       this.connection.exec(
@@ -163,22 +150,29 @@ export class Database {
       if (!isDiskFull(error)) throw error;
     } finally {
       this.connection.close();
-      this.lock.close();
     }
   }
 
-  /** Lets a start tell whose log it finds. */
-  private nameLog(): void {
-    if (!this.isOpen) return;
-    this.logId ??= openSync(`${this.file}-wal`, "r");
-    if (saltOf(this.logId) === this.named) return;
-    try {
-      const [number] = this.read("PRAGMA user_version");
-      this.connection.exec(`PRAGMA user_version = ${number}; PRAGMA user_version = ${randomInt(2 ** 31)}`);
-      this.named = saltOf(this.logId);
-    } catch (error) {
-      if (!isDiskFull(error)) throw error;
+  /** Somebody may have put back a copy of the records alone, beside the log of others. */
+  private check(): void {
+    const [result] = this.read("PRAGMA integrity_check(1)");
+    if (result !== "ok") throw this.damaged();
+  }
+
+  private checkFormat(): void {
+    const [format] = this.read("PRAGMA user_version");
+    if (format === FORMAT) return;
+    const isNew = this.read("SELECT 1 FROM sqlite_schema LIMIT 1").length === 0;
+    if (!isNew && Number(format) <= LAST_FORMAT) {
+      throw new StartFailure(
+        `The records in ${this.file} are those of another version of Vantro: start that one, or move the whole folder away to begin anew.`,
+      );
     }
+    this.connection.exec(`PRAGMA user_version = ${FORMAT}`);
+  }
+
+  private damaged(): StartFailure {
+    return new StartFailure(`The records in ${this.file} are damaged. ${ADVICE}`);
   }
 
   private prepared(sql: string): Statement {
@@ -200,24 +194,6 @@ const FULL: ReadonlySet<string> = new Set(["SQLITE_FULL", "ENOSPC", "EDQUOT"]);
 /** The database has no truth values, and handing it one ends the process. */
 function bound(value: Scalar): string | number | null {
   return typeof value === "boolean" ? Number(value) : value;
-}
-
-/** The newest changes may lie beside the records, and must be theirs. */
-function checkLog(file: string): void {
-  const log = `${file}-wal`;
-  if (!statSync(log, { throwIfNoEntry: false })?.size) return;
-  // The database would remove them.
-  if (statSync(file).size === 0) {
-    throw new StartFailure(
-      `The records in ${file} are missing; only their newest changes are left, in ${log}. ${ADVICE}`,
-    );
-  }
-  if (!isStrange(log, file)) return;
-  const aside = `${log}.${new Date().toISOString().replaceAll(":", "-")}`;
-  renameSync(log, aside);
-  console.error(
-    `Beside ${file} lay the newest changes of other records, as happens when a copy is put back. They aren't used, and are kept in ${aside}.`,
-  );
 }
 
 function messageOf(error: unknown): string {

@@ -65,19 +65,6 @@ export class LargeTable<T extends Stored> extends Records<T> {
     });
   }
 
-  /**
-   * Records with this in their text, in the order in which they came: for what a new version has to learn of earlier ones.
-   * Null ends it.
-   */
-  readOn(after: number, limit: number, containing: string): { records: T[]; end: number | null } {
-    const next = `SELECT rowid AS place FROM ${this.table} WHERE rowid > ? ORDER BY rowid LIMIT ?`;
-    const [end] = this.access.read(`SELECT max(place) FROM (${next})`, after, limit);
-    if (typeof end !== "number") return { records: [], end: null };
-    const sql = `SELECT record FROM ${this.table} WHERE rowid > ? AND rowid <= ? AND instr(record, ?) > 0`;
-    const found = this.access.read(sql, after, end, containing);
-    return { records: found.map((text) => JSON.parse(String(text))), end };
-  }
-
   /** After changes were taken back: the table may have been among them. */
   checkAgain(): void {
     this.isMade = false;

@@ -1,6 +1,7 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { copyFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import Libsql from "libsql";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Database } from "./database";
 import { Store } from "./store";
@@ -180,18 +181,15 @@ test("what follows a change waits until it is kept, and doesn't happen when it i
   expect(happened).toEqual(["kept", "at once"]);
 });
 
-test("records are counted by a value, removed some at a time and read on, without a look at all", () => {
+test("records are counted by a value and removed some at a time, without a look at all", () => {
   fill(20);
-  const { messages, byConversation, byThread } = openMessages();
+  const { byConversation, byThread } = openMessages();
   const counts = byConversation.countEach("conversationId", {}, { serverTs: 1004 });
   expect([...counts]).toEqual([
     ["other", 1],
     ["talk", 9],
   ]);
   expect(() => byConversation.countEach("serverTs", {}, { id: "m" })).toThrow(/goes by/);
-  const [first, second] = [messages.readOn(0, 12, '"threadRoot":"m005"'), messages.readOn(12, 12, '"m019"')];
-  expect([idsOf(first.records), first.end, idsOf(second.records)]).toEqual(["m006 m007 m008", 12, "m019"]);
-  expect(messages.readOn(second.end ?? 0, 12, "")).toEqual({ records: [], end: null });
   expect([2, 2, 2].map((limit) => byThread.removeSome({ threadRoot: "m005" }, limit))).toEqual([2, 1, 0]);
   expect(byThread.count({})).toBe(17);
 });
@@ -233,7 +231,63 @@ test("data that can't be used is explained in one sentence", () => {
   const file = join(other, "service.db");
   writeFileSync(file, "not a database, whatever its name says".repeat(100));
   expect(() => Store.open(other)).toThrow(
-    `The records in ${file} are damaged. Put back a copy, or move the whole folder away to begin anew.`,
+    `The records in ${file} are damaged. Move the whole folder away, then put a copy in its place or begin anew.`,
   );
   expect(() => Store.open(file)).toThrow(/^The data folder .* can't be written: .*\. Choose another\.$/);
+});
+
+interface Said {
+  id: string;
+  text: string;
+}
+
+/** As a crash leaves them at this moment, or somebody who puts back the records alone. */
+function newFolder(name: string, { records, log }: Record<"records" | "log", string>): string {
+  const made = join(folder, name);
+  mkdirSync(made);
+  copyFileSync(join(records, "service.db"), join(made, "service.db"));
+  if (log) copyFileSync(join(log, "service.db-wal"), join(made, "service.db-wal"));
+  return made;
+}
+
+test("what was kept outlives two crashes in a row, also when the log was full at the first one", () => {
+  const say = (to: Store, id: string, text = "") => to.table<Said>("said").put({ id, text });
+  say(store, "much", "much ".repeat(900_000));
+  const first = newFolder("first", { records: folder, log: folder });
+  const between = Store.open(first);
+  say(between, "more");
+  const last = Store.open(newFolder("last", { records: first, log: first }));
+  expect(last.table("said").filter(() => true)).toHaveLength(2);
+  for (const opened of [between, last]) opened.close();
+});
+
+test("an older copy of the records that is put back beside a newer log is told to be damaged", () => {
+  fill(10);
+  store.close();
+  const older = newFolder("older", { records: folder, log: "" });
+  store = Store.open(folder);
+  fill(500);
+  store.settle();
+  fill(1000);
+  const mixed = newFolder("mixed", { records: older, log: folder });
+  expect(() => Store.open(mixed)).toThrow(/damaged\. Move the whole folder away/);
+});
+
+test.each<[string, number, RegExp | null]>([
+  ["an earlier format", 0, /another version of Vantro.*move the whole folder away/],
+  ["a later format", 2, /another version of Vantro/],
+  ["a number drawn by lot", 2 ** 30, null],
+])("records with %s are refused, or stay open", (_, format, refusal) => {
+  store.table("said").put({ id: "hello" });
+  store.settle();
+  const other = newFolder("other", { records: folder, log: "" });
+  const file = new Libsql(join(other, "service.db"));
+  file.exec(`PRAGMA user_version = ${format}`);
+  file.close();
+  if (refusal) return expect(() => Store.open(other)).toThrow(refusal);
+  for (let start = 0; start < 2; start++) {
+    const opened = Store.open(other);
+    expect(opened.table("said").get("hello")).toBeDefined();
+    opened.close();
+  }
 });

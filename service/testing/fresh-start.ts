@@ -1,4 +1,4 @@
-/** People who have lost their password and their keys. */
+/** People who have lost their keys, and mostly their password. */
 import { request } from "./client";
 import { expectOk, firstDevice, mailedCode, type SignedUp, signIn } from "./people";
 import type { TestService } from "./running";
@@ -26,6 +26,6 @@ export async function askToBeginAfresh(service: TestService, { email }: SignedUp
 export async function beginAfresh<Who extends SignedUp>(service: TestService, person: Who) {
   const token = await resetPassword(service, person);
   const { state } = await askToBeginAfresh(service, person, token);
-  if (state !== "granted") throw new Error(`The account's devices are ${state}`);
+  if (state !== "granted") throw new Error("Another device of the account is in use");
   return { ...person, token, ...(await firstDevice(service, token)) };
 }

@@ -1,6 +1,5 @@
 import { expect, test, vi } from "vitest";
 import { resetPreferences, updatePreferences } from "../application/preferences/prefs";
-import { holdTyping } from "../application/ui/keys/coming";
 import { renderSignedIn } from "../testing/signed-in";
 import { IDLE_CALL_STATE } from "./call-state";
 import { pushToTalk } from "./own-media";
@@ -39,12 +38,6 @@ test("the key talks while it is held, but a letter that is written doesn't", asy
   expect([isTyped(true), told()]).toEqual([false, [true]]);
   press("keyup", "KeyV", field);
   expect([isTyped(false), told()]).toEqual([true, [false]]);
-  // What opens has the focus before anybody writes there.
-  const goOn = holdTyping(() => false);
-  press("keydown", "KeyV", document.activeElement ?? field);
-  press("keyup", "KeyV");
-  expect(told()).toEqual([true, false]);
-  goOn();
   press("keydown", "KeyV");
   window.dispatchEvent(new Event("blur"));
   expect(told()).toEqual([true, false]);

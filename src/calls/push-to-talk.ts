@@ -3,7 +3,6 @@ import { useEffect } from "react";
 import { usePreferences } from "../application/preferences/prefs";
 import { isChord, TYPING_SAFE_KEY_PATTERN } from "../application/preferences/shortcuts";
 import { useAppState, useEngine } from "../application/state/engine-context";
-import { isUnwritten } from "../application/ui/keys/coming";
 import { isEditableTarget } from "../application/ui/keys/focus-stops";
 import { pushToTalk } from "./own-media";
 
@@ -20,12 +19,11 @@ export function usePushToTalkKey(): void {
     // Whoever chooses the key in the middle of a call isn't heard until it is held.
     release();
     const isLetter = !TYPING_SAFE_KEY_PATTERN.test(pttKey);
-    const isTyped = ({ target }: KeyboardEvent) => isEditableTarget(target) && !isUnwritten(target);
     let isHeld = false;
     const press = (event: KeyboardEvent) => {
       if (event.code !== pttKey) return;
       // Wherever the focus goes meanwhile, it stays what it was when it was pressed.
-      if (!event.repeat) isHeld = !(isLetter && (isChord(event) || isTyped(event)));
+      if (!event.repeat) isHeld = !(isLetter && (isChord(event) || isEditableTarget(event.target)));
       if (!isHeld) return;
       // It is held, not typed or pressed.
       if ([...event.key].length === 1 || event.key === "Enter") event.preventDefault();

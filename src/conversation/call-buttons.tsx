@@ -57,7 +57,6 @@ export function CallButtons({ conversation }: { conversation: Conversation }) {
         aria-label="Start a voice call"
         title={hindrance ?? "Voice call"}
         aria-disabled={hindrance !== null || undefined}
-        data-begins={!busy || undefined}
         onClick={() => start(false)}
       >
         <Phone size={18} aria-hidden />
@@ -68,7 +67,6 @@ export function CallButtons({ conversation }: { conversation: Conversation }) {
         aria-label="Start a video call"
         title={hindrance ?? "Video call"}
         aria-disabled={hindrance !== null || undefined}
-        data-begins={!busy || undefined}
         onClick={() => start(true)}
       >
         <Video size={18} aria-hidden />

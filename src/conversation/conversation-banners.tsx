@@ -161,7 +161,6 @@ function JoinButton({
     <button
       type="button"
       className="button small"
-      data-begins
       onClick={() => void joinCall(engine, conversationId, callId, video)}
     >
       {text("conv_join")}

@@ -1,5 +1,5 @@
 /** An open conversation: its head, what needs attention, what was said, and the field to say more. */
-import { useEffect, useRef, useState } from "react";
+import { useEffect } from "react";
 import type { Conversation } from "../../contract/conversations/conversation-records";
 import { whenLive } from "../application/engine/messages/live-message";
 import { loadLatest, loadOlder } from "../application/engine/messages/windows";
@@ -11,7 +11,7 @@ import { navigateTo, type Route } from "../application/navigation/routes";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import { markStartupMilestone } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
-import { speakIn, typeAhead } from "../application/ui/keys/message-boxes";
+import { goThere, speakIn } from "../application/ui/keys/message-boxes";
 import { stringHash } from "../application/ui/pictures/avatar";
 import { GroupAvatar } from "../application/ui/pictures/user-photos";
 import { BotRepliesList } from "../bots/slash/bot-replies-list";
@@ -22,20 +22,18 @@ import { useRulesChannel } from "../discovery/rules/rules-api";
 import { RulesConversationStart } from "../discovery/rules/rules-conversation-start";
 import { UserAvatar } from "../people/look/user-avatar";
 import { MessageRequestBar } from "../people/requests/message-request-bar";
-import { ClosedComposer } from "./composer/closed-composer";
 import { Composer } from "./composer/composer";
 import { DropHint, type FileDrop, useFileDrop } from "./composer/files/file-drop";
 import { useAnsweredMessage } from "./composer/writing";
 import { ConversationBanners } from "./conversation-banners";
 import { ConversationHead, useConversationTitle } from "./conversation-head";
 import { ForumView } from "./forum-view";
-import { LeftWords } from "./left-words";
 import { LostConversation } from "./lost-conversation";
 import type { MessageRights } from "./message/message-place";
-import { otherWordsIn } from "./message/unfinished-edits";
 import { MessagesSkeleton } from "./messages-skeleton";
 import { useMessageRights } from "./panels/message-rights";
 import { ConversationStart } from "./timeline/conversation-start";
+import { isInSight } from "./timeline/in-sight";
 import { MessageList } from "./timeline/message-list";
 import "./conversation-screen.css";
 
@@ -57,15 +55,9 @@ export default function ConversationScreen({ conversationId, route }: Conversati
 }
 
 function OpenConversation({ conversation, route }: PlaceProps) {
-  const engine = useEngine();
   const title = useConversationTitle(conversation);
   const [replyTo, setReplyTo] = useAnsweredMessage(conversation.id);
   const isForum = conversation.type === "CHANNEL" && conversation.format === "forum";
-  // Made into the other kind, it has closed what somebody was writing in.
-  const [wasForum] = useState(isForum);
-  const isRemade = useRef(false);
-  isRemade.current ||= wasForum !== isForum;
-  const leftWords = isRemade.current && <LeftWords words={otherWordsIn(engine, conversation.id)} />;
   const { orgId, canPost, voice, format } = conversation;
   const rights = useMessageRights(conversation);
   const drop = useFileDrop(rights.postNow && !voice && !isForum && format !== "unknown");
@@ -83,13 +75,10 @@ function OpenConversation({ conversation, route }: PlaceProps) {
         <>
           <ForumView conversation={conversation} section={route.section} />
           <FirstStepsGate orgId={canPost ? orgId : null} />
-          {leftWords}
-          {isRemade.current && <ClosedComposer conversationId={conversation.id} />}
         </>
       ) : (
         <>
           <Timeline conversation={conversation} route={route} title={title} rights={rights} onReply={reply} />
-          {leftWords}
           <Foot
             conversation={conversation}
             title={title}
@@ -128,7 +117,7 @@ function Timeline({ conversation, route, title, rights, onReply }: TimelineProps
   if (!isShown || messages?.opening === undefined) return <MessagesSkeleton />;
 
   const openThread = (message: LocalMessage) =>
-    typeAhead(async (goTo) => {
+    goThere(async (goTo) => {
       const live = await whenLive(engine, message);
       if (!live) return false;
       goTo({ section: route.section, conversationId: id, panel: "thread", threadRoot: live.id });
@@ -137,20 +126,19 @@ function Timeline({ conversation, route, title, rights, onReply }: TimelineProps
     const [alert] = engine.state.get().identityAlerts;
     if (alert) dialogs.open({ kind: "identity", userId: alert.userId });
   };
-  const { items, detached, unreadAfter, beginAt, historyReady = false, hasMore, opening } = messages;
+  const { items, detached, unreadAfter, historyReady = false, hasMore, opening } = messages;
   return (
     <MessageList
-      // Every opening of a conversation begins at its newest message, or where the user is called.
+      // Every opening of a conversation begins at its newest message.
       key={opening}
       conversationId={id}
       items={items}
       detached={detached}
       unreadAfter={unreadAfter}
-      beginAt={beginAt}
       historyReady={historyReady}
       hasMore={historyReady && hasMore}
       onLoadLatest={() => loadLatest(engine, id)}
-      onReading={(isAtLatest) => setReadingLatest(engine, id, isAtLatest)}
+      onReading={(isAtLatest) => setReadingLatest(engine, id, isAtLatest, isInSight)}
       onLoadOlder={() => loadOlder(engine, id)}
       rights={rights}
       onReply={onReply}

@@ -1,5 +1,5 @@
 /** Writes a new post of a forum channel. */
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import type { Conversation } from "../../contract/conversations/conversation-records";
 import { sendText } from "../application/engine/messages/compose";
 import { cleanPostTitle } from "../application/messages/rich/build";
@@ -11,7 +11,6 @@ import { FormDialog } from "../application/ui/dialogs/form-dialog";
 import { TextField } from "../application/ui/forms/forms";
 import { TextArea } from "../application/ui/forms/text-area";
 import type { GoTo } from "../application/ui/keys/message-boxes";
-import { useDialogWords } from "./dialog-words";
 import { FORUM_TAGS_MAX, FORUM_TITLE_MAX, joinForumPost } from "./forum-posts";
 import { TagChips } from "./tag-chips";
 
@@ -30,8 +29,6 @@ export function NewForumPostDialog({ conversation, onClose, onPosted }: NewForum
   const [tags, setTags] = useState<readonly string[]>([]);
   const action = useAction(describeFailure);
   const { id, name, guidelines, forumTags } = conversation;
-  const keepWords = useDialogWords(id);
-  useEffect(() => keepWords([title, body].filter(Boolean).join("\n\n")));
 
   const post = () => {
     const cleanTitle = cleanPostTitle(title) ?? "";

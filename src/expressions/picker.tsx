@@ -7,10 +7,10 @@ import { Coming } from "../application/ui/keys/coming";
 import { type LazyPieceOptions, lazyPiece } from "../application/ui/lazy-piece";
 import { loadEmojiCatalog } from "./emoji/emoji-catalog";
 
-const emoji = earlyPiece(() => import("./emoji/emoji-picker"), <Coming />);
+const emoji = earlyPiece(() => import("./emoji/emoji-picker"));
 const expressions = earlyPiece(
   () => import("./expression-picker"),
-  ({ onClose }) => <Coming onCancel={onClose} />,
+  ({ onClose }) => <Coming onClose={onClose} />,
 );
 
 export const EmojiPicker = emoji.Piece;
@@ -32,7 +32,7 @@ export function usePreparedPickers(): void {
 /** One that isn't there yet when it is asked for comes as any lazy piece does, and tells when it can't. */
 function earlyPiece<Props extends object>(
   load: () => Promise<{ default: ComponentType<Props> }>,
-  loading: LazyPieceOptions<Props>["loading"],
+  loading?: LazyPieceOptions<Props>["loading"],
 ) {
   const Late = lazyPiece(load, { loading });
   let Early: ComponentType<Props> | null = null;

@@ -3,8 +3,8 @@ import { ArrowLeft } from "lucide-react";
 import { useRef } from "react";
 import { navigateTo, type Route } from "../application/navigation/routes";
 import type { ScreenProps } from "../application/navigation/screens";
-import { type KeptText, useShellDialogs } from "../application/navigation/shell-dialogs";
-import { useAppState, useCommunityChannelsEnabled, useEngine } from "../application/state/engine-context";
+import { useShellDialogs } from "../application/navigation/shell-dialogs";
+import { useAppState, useCommunityChannelsEnabled } from "../application/state/engine-context";
 import { EmptyState, FailedState } from "../application/ui/empty-state";
 import { useMediaQuery } from "../application/ui/media-query";
 import { MascotArt } from "../application/ui/pictures/mascot-art";
@@ -15,7 +15,6 @@ import { useWaitingCounts } from "../community/moderation/waiting-counts";
 import { useOrgDetail } from "../community/permissions/access";
 import { useText } from "../i18n/text";
 import { COMMUNITY_SETTINGS_PAGES, settingsPages } from "./community-pages";
-import { KeptWords } from "./kept-words";
 import { groupPages, isOffered, NavGroups, NavRow, type PageGroup } from "./settings-nav";
 import { usePageTop } from "./use-page-top";
 import "./settings-view.css";
@@ -26,8 +25,6 @@ const openPage = (workspacePage: PageKey) => navigateTo({ section: "workspace", 
 const leave = () => navigateTo({ section: "home" });
 
 export default function CommunitySettings({ route, community }: ScreenProps) {
-  const engine = useEngine();
-  const dialogs = useShellDialogs();
   const text = useText();
   const { detail, error, reload } = useOrgDetail(community?.id ?? null);
   const waiting: { [key in PageKey]?: number } = useWaitingCounts(community?.id ?? null);
@@ -59,11 +56,6 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
     const key = `${community.id} ${current.key} ${pages.includes(current)}`;
     return <current.Page key={key} title={current.label} detail={detail} />;
   };
-  const rights = JSON.stringify(detail?.permissions);
-  const keepFromLost = (words: readonly KeptText[]) => {
-    const isIn = engine.state.get().orgs.some(({ id }) => id === community.id);
-    if (!isIn && words.length > 0) dialogs.open({ kind: "keptWords", community: name, words });
-  };
   return (
     <section
       className="settings-view community"
@@ -94,14 +86,7 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
         tabIndex={0}
       >
         <PageChoice name={name} groups={groups} current={current?.key} />
-        <KeptWords place={`${community.id} ${current?.key}`} rights={rights} onLeave={keepFromLost}>
-          {(left) => (
-            <>
-              {left}
-              {body()}
-            </>
-          )}
-        </KeptWords>
+        {body()}
       </section>
     </section>
   );

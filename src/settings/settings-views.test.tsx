@@ -1,11 +1,9 @@
-import { act, screen, within } from "@testing-library/react";
+import { screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, it, vi } from "vitest";
 import { AccountActionsProvider } from "../application/account/account-actions";
 import { ApiError } from "../application/api/api";
 import { parseRoute, useRoute } from "../application/navigation/routes";
-import { ShellDialogsProvider } from "../application/navigation/shell-dialogs";
-import { useAppState } from "../application/state/engine-context";
 import { makeOrg } from "../testing/records";
 import { renderSignedIn } from "../testing/signed-in";
 import CommunitySettings from "./community-settings";
@@ -170,57 +168,4 @@ it("calls the pages of a team what older services do", async () => {
     "Back to conversations",
   ];
   expect(pages.getAllByRole("button").map(({ textContent }) => textContent)).toEqual(listed);
-});
-
-it("leaves the words to whoever loses the right in the middle of them, but none that are saved", async () => {
-  let org = makeOrg("club", { name: "Windowsill Club" });
-  let canManageOrg = true;
-  const engine = await renderSignedIn(
-    <CommunitySettings route={parseRoute("/workspace/overview")} community={org} />,
-    {
-      state: { orgs: [org], server: { features: ["community-channels"] } as never },
-      answers: {
-        "GET /v1/orgs/club": () => ({ org, permissions: { canManageOrg } }),
-        "PATCH /v1/orgs/club": ({ body }: { body: object }) => {
-          org = { ...org, ...body };
-          return {};
-        },
-        "GET /v1/orgs": () => ({ orgs: [org] }),
-      },
-    },
-  );
-  const form = within((await screen.findByRole("textbox", { name: "Name" })).closest("form") as HTMLElement);
-  await userEvent.type(form.getByRole("textbox", { name: "Name" }), " 2");
-  await userEvent.click(form.getByRole("button", { name: "Save" }));
-  await form.findByRole("button", { name: "Saved" });
-  await userEvent.type(screen.getByRole("textbox", { name: "Description" }), "Pots and pans");
-  await userEvent.type(screen.getByRole("textbox", { name: "Rules" }), "Be kind");
-  canManageOrg = false;
-  act(() => engine.state.update((state) => ({ ...state, communitiesRev: performance.now() + 1 })));
-  const left = within(await screen.findByRole("alert"));
-  const texts = left.getAllByRole<HTMLTextAreaElement>("textbox").map(({ value }) => value);
-  expect(texts).toEqual(["Pots and pans", "Be kind"]);
-});
-
-const OpenCommunity = () => {
-  const community = useAppState(({ orgs }) => orgs[0]) ?? null;
-  return <CommunitySettings route={parseRoute("/workspace/overview")} community={community} />;
-};
-
-it("leaves them also to whoever is taken out of the community", async () => {
-  const org = makeOrg("club", { name: "Windowsill Club" });
-  const open = vi.fn();
-  const engine = await renderSignedIn(
-    <ShellDialogsProvider value={{ open }}>
-      <OpenCommunity />
-    </ShellDialogsProvider>,
-    {
-      state: { orgs: [org], server: { features: ["community-channels"] } as never },
-      answers: { "GET /v1/orgs/club": { org, permissions: { canManageOrg: true } } },
-    },
-  );
-  await userEvent.type(await screen.findByRole("textbox", { name: "Description" }), "Pots and pans");
-  act(() => engine.state.update((state) => ({ ...state, orgs: [] })));
-  const words = [{ label: "Description", text: "Pots and pans" }];
-  expect(open.mock.calls).toEqual([[{ kind: "keptWords", community: "Windowsill Club", words }]]);
 });

@@ -29,7 +29,6 @@ import { PREFERENCES } from "../application/preferences/workspace-prefs-sync";
 import { REMINDERS } from "../application/reminders/live-reminders";
 import { CALLS } from "../calls/live-calls";
 import { COMMUNITY_CHANNELS } from "../community/channels/channel-lists";
-import { REFUSED_EDITS } from "../conversation/message/refused-edits";
 import { EMOJI_PREFS } from "../expressions/emoji/emoji-prefs";
 import { EXPRESSIONS } from "../expressions/library/expression-caches";
 import { TRANSFERS } from "../media/transfers/transfer-manager";
@@ -51,7 +50,6 @@ export const AREAS: readonly EngineArea[] = [
   SUMMARIES,
   OUTBOX,
   REFUSED_CHANGES,
-  REFUSED_EDITS,
   RECEIVING,
   TYPING,
   // A call rings before it is written down.

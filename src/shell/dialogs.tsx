@@ -31,7 +31,6 @@ const CreateCommunityDialog = lazyDialog(() => import("../discovery/create-commu
 const JoinCommunityDialog = lazyDialog(() => import("../discovery/join-community-dialog"));
 const TemplateDialog = lazyDialog(() => import("../discovery/template-dialog"));
 const BrowseChannelsDialog = lazyDialog(() => import("../discovery/browse-channels-dialog"));
-const KeptWordsDialog = lazyDialog(() => import("../settings/kept-words-dialog"));
 const InviteFriendsDialog = lazyDialog(() => import("../community/invitations/invite-friends-dialog"));
 
 /** However the dialog is closed, the link that may have led to it is answered. The page's end closes none. */
@@ -60,9 +59,6 @@ const DIALOGS: DialogTable = {
   ),
   template: ({ code }, { onClose }) => (
     <TemplateDialog code={code} onClose={answering("template", onClose)} />
-  ),
-  keptWords: ({ community, words }, { onClose }) => (
-    <KeptWordsDialog community={community} words={words} onClose={onClose} />
   ),
   addMembers: ({ orgId = null }, place) => {
     const id = orgId ?? place.orgId;

@@ -1,5 +1,5 @@
 /** The frame of the signed-in app: where things stand, which screen the address means, and what opens above it. */
-import { Fragment, useEffect, useLayoutEffect, useState } from "react";
+import { Fragment, useEffect, useState } from "react";
 import type { Org } from "../../contract/communities/community-records";
 import {
   isSettingsSection,
@@ -13,7 +13,6 @@ import { type ProfileRequest, ShellDialogsProvider } from "../application/naviga
 import { setReturningFlag } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { loadDialogsAhead } from "../application/ui/dialogs/lazy-dialog";
-import { goOnTyping } from "../application/ui/keys/last-deed";
 import { useMediaQuery } from "../application/ui/media-query";
 import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
 import { isInCall } from "../calls/call-state";
@@ -72,8 +71,6 @@ function Frame() {
   const isDrawerOpen = drawerPlace === route;
   const closeDrawer = () => setDrawerPlace(null);
 
-  // Whatever was typed on the way in has ended there.
-  useLayoutEffect(goOnTyping, []);
   useEffect(() => {
     setReturningFlag(true);
     window.requestIdleCallback?.(preloadSearch);

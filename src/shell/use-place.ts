@@ -10,7 +10,7 @@ import {
   saveCommunityPlace,
   shouldOpenLobbyFirst,
 } from "../application/navigation/community-places";
-import { leadAway, leadOn } from "../application/navigation/leaving";
+import { leadOn } from "../application/navigation/leaving";
 import {
   isSettingsSection,
   navigateTo,
@@ -20,8 +20,8 @@ import {
   useRoute,
 } from "../application/navigation/routes";
 import { useAppState, useEngine } from "../application/state/engine-context";
+import { focusScreen } from "../application/ui/keys/focus";
 import { isEditableTarget } from "../application/ui/keys/focus-stops";
-import { focusScreen } from "../application/ui/keys/held-focus";
 import { isWrittenAt } from "../conversation/composer/writing";
 import { GUIDE_CHANGED, markGuideTasksDone } from "../discovery/guide/guide-ticks";
 
@@ -36,7 +36,7 @@ export function useBackgroundRoute(route: Route): Route {
   useMissingConversation(place, () => {
     const { section } = place;
     if (isSettings) setBackground(parseRoute(routePath({ section })));
-    else leadAway(() => navigateTo({ section }, true));
+    else leadOn(() => navigateTo({ section }, true));
   });
   return isSettingsSection(place.section) ? START : place;
 }
@@ -81,11 +81,11 @@ export function useOpenConversation(conversationId: string | null): void {
   }, [engine, conversationId]);
 }
 
-/** Whoever opens a screen by keys goes on in it: what stands between it and its button may be long. */
+/** Whoever opens a screen goes on in it: what stands between it and its button may be long. */
 export function useScreenFocus({ section, conversationId }: Route): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each of them is another screen
   useEffect(() => {
-    if (document.activeElement?.matches(":is(.top-bar, .shell-sidebar) :focus-visible")) focusScreen();
+    if (document.activeElement?.matches("body, :is(.top-bar, .shell-sidebar) *")) focusScreen();
   }, [section, conversationId]);
 }
 

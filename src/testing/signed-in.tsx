@@ -4,8 +4,6 @@ import type { ReactNode } from "react";
 import { onTestFinished } from "vitest";
 import type { ClientEngine } from "../application/engine/client-engine";
 import { EngineProvider } from "../application/state/engine-context";
-import "../application/ui/keys/keys";
-import { goOnTyping } from "../application/ui/keys/last-deed";
 import { makeEngine, type TestEngine, type TestEngineOptions } from "./engine";
 
 export async function renderSignedIn(
@@ -13,8 +11,6 @@ export async function renderSignedIn(
   options: TestEngineOptions | TestEngine = {},
 ): Promise<TestEngine> {
   const engine = "store" in options ? options : await makeEngine(options);
-  // The test before may have ended in the middle of a sentence.
-  goOnTyping();
   render(<EngineProvider engine={engine as unknown as ClientEngine}>{piece}</EngineProvider>);
   onTestFinished(cleanup);
   return engine;

@@ -6,7 +6,7 @@ import type { MessagePayload } from "../../../contract/messages/message-payload"
 import { cutText } from "../../../contract/text/cutting";
 import { bareEmoji } from "../../../contract/text/emoji";
 import { changeAs } from "../../conversations/messages/program-posts";
-import { reactionKinds } from "../../conversations/messages/reactions";
+import { reactionKind } from "../../conversations/messages/reactions";
 import type { MessageRecord } from "../../conversations/records";
 import { conversationTables } from "../../conversations/tables";
 import { isOpenToAll } from "../../rights/open-channels";
@@ -86,8 +86,8 @@ function countStars(bot: BotAtWork, { id: target, senderUserId }: MessageRecord)
   const { changesOf } = conversationTables(bot.service);
   const { selfStar } = settingsOf(bot);
   const people = starsOf(bot)
-    .flatMap(reactionKinds)
-    .flatMap((kind) => changesOf.list({ target, kind }).map(({ event }) => event.senderUserId));
+    .flatMap((star) => changesOf.list({ target, kind: reactionKind(star) }))
+    .map(({ event }) => event.senderUserId);
   const counting = people.filter((id) => !isBot(bot.service, id) && (selfStar || id !== senderUserId));
   return new Set(counting).size;
 }

@@ -9,7 +9,7 @@ import { conversationTables } from "../tables";
 import { followText } from "./due-words";
 import { clearMessage, keepMentions, putOnShelf, shelfOf, takeOffShelf } from "./keep-message";
 import { messageGone } from "./message-gone";
-import { checkNewReaction, reactionKinds } from "./reactions";
+import { checkNewReaction, reactionKind } from "./reactions";
 
 /** Throws unless this member may change the message so. There are rights only in a community's channel. */
 export function checkChange(
@@ -63,7 +63,7 @@ function checkReaction(
 ): void {
   if (!add) return;
   const { changesOf, conversations } = conversationTables(service);
-  const isJoining = reactionKinds(emoji).some((kind) => changesOf.count({ target: target.id, kind }) > 0);
+  const isJoining = changesOf.count({ target: target.id, kind: reactionKind(emoji) }) > 0;
   if (!isJoining && rights && !rights.has("messages.react")) throw refusal("reactions_not_allowed");
   const orgId = conversations.get(target.conversationId)?.orgId ?? null;
   checkNewReaction(service, emoji, { target: target.id, userId, orgId });
@@ -121,8 +121,7 @@ function changeContent(
 }
 
 function kindOf({ type, emoji = "" }: MessagePayload): string {
-  const [kind = type] = type === "reaction" ? reactionKinds(emoji) : [];
-  return kind;
+  return type === "reaction" ? reactionKind(emoji) : type;
 }
 
 function takesBack({ type, add, pinned, choices = [] }: MessagePayload): boolean {
@@ -142,15 +141,11 @@ export function note(
   isTakenBack = false,
 ): void {
   const { changes } = conversationTables(service);
-  const { type, emoji = "" } = event.payload;
   // A pin belongs to the message, everything else to whoever did it.
-  const idAs = (one: string) => [target, one, ...(one === "pin" ? [] : [event.senderUserId])].join(" ");
-  const id = idAs(kind);
-  const earlier = type === "reaction" ? reactionKinds(emoji).slice(1) : [];
-  for (const other of earlier) changes.remove(idAs(other));
+  const id = [target, kind, ...(kind === "pin" ? [] : [event.senderUserId])].join(" ");
   if (isTakenBack) changes.remove(id);
   else {
-    const reactedBy = type === "reaction" ? event.senderUserId : undefined;
+    const reactedBy = event.payload.type === "reaction" ? event.senderUserId : undefined;
     changes.put({ id, conversationId: event.conversationId, target, kind, reactedBy, event });
   }
 }

@@ -3,7 +3,7 @@ import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { memberId, membershipOf } from "../../rights/access";
 import { otherInDirect } from "../../rights/direct";
 import type { Service } from "../../service";
-import type { EventRecord, MentionRecord, MessageRecord } from "../records";
+import type { EventRecord, MessageRecord } from "../records";
 import { conversationTables } from "../tables";
 import { ownCopyId, publicId } from "./describe-event";
 import { followText } from "./due-words";
@@ -25,7 +25,7 @@ export function keepMessage(service: Service, message: MessageRecord): void {
   if (message.onlyFor !== null) noteOwnLane(service, message.conversationId, message.onlyFor);
 }
 
-export function noteOwnLane(service: Service, conversationId: string, userId: string): void {
+function noteOwnLane(service: Service, conversationId: string, userId: string): void {
   const { members, ownLanes } = conversationTables(service);
   const id = memberId(conversationId, userId);
   if (ownLanes.get(id)) return;
@@ -123,5 +123,3 @@ function calledBy({ conversationId, mentionAll, payload, calledByRole = [] }: Me
 }
 
 const mentionId = (message: MessageRecord, called: string) => `${publicId(message)} ${called}`;
-
-export const mentioningMessage = ({ id }: MentionRecord) => id.slice(0, id.indexOf(" "));

@@ -1,5 +1,3 @@
-import { join } from "node:path";
-import Libsql from "libsql";
 import { expect, test } from "vitest";
 import { isEmoji } from "../../../contract/text/emoji";
 import { emojiData } from "../../../scripts/emoji-data.mjs";
@@ -66,19 +64,6 @@ test("an emoji is the same with and without the mark for its picture", async () 
   await react("❤");
   expect(await reactions()).toHaveLength(1);
   await react("❤️", false);
-  expect(await reactions()).toEqual([]);
-
-  await react("❤️");
-  await service.restart(() => {
-    const database = new Libsql(join(service.data, "service.db"));
-    const asBefore = "replace(id, '❤', '❤️')";
-    const kind = "json_object('id', replace(id, '❤', '❤️'), 'kind', 'reaction ❤️')";
-    database.exec(
-      `UPDATE changes SET record = json_patch(record, ${kind}), id = ${asBefore} WHERE id LIKE '%❤%'`,
-    );
-    database.close();
-  });
-  await react("❤", false);
   expect(await reactions()).toEqual([]);
 });
 

@@ -1,6 +1,6 @@
 /** Which reactions a message takes: emoji that exist, or those of its community, and so many from one person. */
 import { parseLoneShortcode } from "../../../contract/messages/expression-rules";
-import { bareEmoji, completeEmoji, isEmoji } from "../../../contract/text/emoji";
+import { bareEmoji, isEmoji } from "../../../contract/text/emoji";
 import { hasEmoji } from "../../expressions/expressions";
 import { ApiFailure } from "../../failure";
 import type { Service } from "../../service";
@@ -8,13 +8,9 @@ import { conversationTables } from "../tables";
 
 const MOST_OF_ONE_PERSON = 20;
 
-/**
- * Under which reactions with this emoji are kept, however a keyboard writes it. New ones go under the first; those of
- * earlier versions have kept the mark for a picture.
- */
-export function reactionKinds(emoji: string): string[] {
-  const forms = new Set([bareEmoji(emoji), completeEmoji(emoji), emoji]);
-  return Array.from(forms, (form) => `reaction ${form}`);
+/** Under which reactions with this emoji are kept, however a keyboard writes it. */
+export function reactionKind(emoji: string): string {
+  return `reaction ${bareEmoji(emoji)}`;
 }
 
 /** As a message from another time may have it, whose community may have other emoji by now. */

@@ -3,7 +3,7 @@ import { foldText } from "../../../contract/text/searching";
 
 /** What a message can be found by: nobody searches for the end of a book. */
 const MOST_WORDS = 500;
-export const LONGEST_WORD = 32;
+const LONGEST_WORD = 32;
 const WORDS = /[\p{L}\p{M}\p{N}]+/gu;
 
 /** Languages that put no blanks between their words. */
@@ -11,7 +11,7 @@ const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}
 const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
 
 /** Folded, it may be more than one: the apostrophe of "пʼять" is a letter to some keyboards, and none to others. */
-export function foldWord(word: string): string[] {
+function foldWord(word: string): string[] {
   return foldText(word).match(WORDS) ?? [];
 }
 

@@ -1,7 +1,6 @@
 /** What a signed-out screen asks the service about its choices: once, and again when the network is back. */
 import { useEffect, useState } from "react";
 import type { ApiClient } from "../api/api";
-import { useWork } from "../ui/keys/held-focus";
 
 const LONGEST_WAIT_MS = 10_000;
 
@@ -24,7 +23,6 @@ export function useServiceAnswer<Answer>(
   const [last, setLast] = useState<{ attempt: number; answer: Answer | null; failed: boolean } | null>(null);
   const failed = last?.failed ?? false;
   const loading = last?.attempt !== attempt;
-  useWork(loading);
 
   useEffect(() => {
     const overtaken = new AbortController();

@@ -7,8 +7,8 @@ import { readingPlace } from "../engine/reading/reading-place";
 import { threadOf } from "../engine/reading/thread-calls";
 import { sectionOf } from "../lists/conversation-lists";
 import type { LocalMessage } from "../messages/local-message";
-import { type GoTo, typeAhead } from "../ui/keys/message-boxes";
-import { navigateTo, parseRoute } from "./routes";
+import { type GoTo, goThere } from "../ui/keys/message-boxes";
+import { navigateTo, parseRoute, type Route } from "./routes";
 
 const MOST_PAGES = 30;
 const LONGEST_OPENING_MS = 5000;
@@ -97,8 +97,15 @@ const sectionIn = ({ state }: Engine, conversationId: string) =>
   sectionOf(state.get().conversations[conversationId]);
 
 /** Wherever it lies. Perhaps that is a thread, and then so do the words that follow. */
-export function goToMessage(engine: Engine, conversationId: string, messageId: string): Promise<void> {
-  return typeAhead((goTo) => openAtMessage(engine, goTo, conversationId, messageId));
+export function goToMessage(
+  engine: Engine,
+  conversationId: string,
+  messageId: string,
+  inSection: Partial<Pick<Route, "section">> = {},
+): Promise<void> {
+  return goThere((goTo) =>
+    openAtMessage(engine, (route) => goTo({ ...route, ...inSection }), conversationId, messageId),
+  );
 }
 
 export async function openAtMessage(

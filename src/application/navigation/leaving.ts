@@ -1,5 +1,4 @@
 /** Has the person asked before they leave what exists nowhere else for another address. */
-import { cutOff } from "../ui/keys/last-deed";
 
 /** Asks the person, and calls `leave` if they want to go all the same, or else `stay`. */
 export type LeaveQuestion = (leave: () => void, stay?: () => void) => void;
@@ -16,7 +15,7 @@ interface Asking {
 
 const askings = new Set<Asking>();
 let isDecided = false;
-let isLedAway = false;
+let isLedOn = false;
 
 /** The question comes before every change of the address for which it is needed, until the returned function is called. */
 export function askBeforeLeaving(question: LeaveQuestion, isNeeded: IsNeeded = () => true): () => void {
@@ -26,7 +25,7 @@ export function askBeforeLeaving(question: LeaveQuestion, isNeeded: IsNeeded = (
 }
 
 function neededNow(isPageLeft = false): Asking | undefined {
-  return isDecided || isLedAway ? undefined : [...askings].findLast(({ isNeeded }) => isNeeded(isPageLeft));
+  return isDecided || isLedOn ? undefined : [...askings].findLast(({ isNeeded }) => isNeeded(isPageLeft));
 }
 
 /** Whether the person has to answer before `leave` may run. */
@@ -55,30 +54,24 @@ export function hasLeft(leave: () => void): Promise<boolean> {
   });
 }
 
-/** For moves that nobody asked for, such as out of a place that is gone. What is typed on belongs to no other place. */
-export function leadAway(move: () => void): void {
-  cutOff();
-  leadOn(move);
-}
-
 /**
- * For steps that the app adds to a move by itself, such as into a community's channel. Whoever is writing then isn't asked,
- * for there is no way back, and goes on writing.
+ * For moves that the app makes by itself, such as out of a place that is gone, or on into a community's channel. Whoever is
+ * writing then isn't asked, for there is no way back, and goes on writing.
  */
 export function leadOn(move: () => void): void {
-  const before = isLedAway;
-  isLedAway = true;
+  const before = isLedOn;
+  isLedOn = true;
   try {
     move();
   } finally {
-    isLedAway = before;
+    isLedOn = before;
   }
   for (const asking of askings) asking.address = window.location.pathname;
 }
 
 /** Whether this change of the address was the app's own. */
-export function wasLedAway(): boolean {
-  return isLedAway;
+export function wasLedOn(): boolean {
+  return isLedOn;
 }
 
 /** The same way out, with the question before it. */

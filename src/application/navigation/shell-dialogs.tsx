@@ -5,13 +5,6 @@ import { createContext, useContext } from "react";
 export type DiscordReturn =
   { kind: "connected"; code: string; state: string; guildId: string | null } | { kind: "cancelled" };
 
-/** What stood in a field that is gone. */
-export interface KeptText {
-  /** What the field was called. */
-  label: string;
-  text: string;
-}
-
 export type ShellDialog =
   | { kind: "search" }
   | { kind: "shortcuts" }
@@ -25,8 +18,6 @@ export type ShellDialog =
   | { kind: "communityNotifications"; orgId: string; name: string }
   /** Without a community it is the one that is selected. */
   | { kind: "addMembers"; orgId?: string }
-  /** What somebody was writing in the settings of a community that they aren't in any more. */
-  | { kind: "keptWords"; community: string; words: readonly KeptText[] }
   | { kind: "template"; code: string }
   | { kind: "joinWorkspace"; code?: string };
 

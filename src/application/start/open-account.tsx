@@ -4,7 +4,6 @@ import { AREAS } from "../../shell/areas";
 import { Shell } from "../../shell/shell";
 import { AccountActionsProvider } from "../account/account-actions";
 import type { DeviceRecord } from "../account/keys/device-record";
-import { FreshStartQuestion } from "../account/keys/fresh-start-question";
 import { forgetRecoveryKey, keptRecoveryKey } from "../account/keys/kept-recovery-key";
 import { useHeldNote } from "../account/leaving-note";
 import { eraseAccount } from "../account/saved-accounts";
@@ -15,7 +14,7 @@ import { getApiBase } from "../api/config";
 import { ClientEngine } from "../engine/client-engine";
 import { resetPreferences } from "../preferences/prefs";
 import { clearReadingPositions, restartPage, setReturningFlag, takeLastWord } from "../splash";
-import { EngineProvider, useAppState, useEngine } from "../state/engine-context";
+import { EngineProvider } from "../state/engine-context";
 import { forgetEndedAccount, forgetSavedAccount, type SavedAccount } from "../storage/account-directory";
 import type { LocalStore } from "../storage/local-store";
 import { lazyPiece } from "../ui/lazy-piece";
@@ -52,14 +51,6 @@ function useKeptRecoveryKey({ store, device: { userId } }: ClientEngine) {
     void forgetRecoveryKey(store, userId);
   };
   return { code, forget };
-}
-
-/** The service tells of the question as of any change to the account's devices. */
-function AskedHere() {
-  const engine = useEngine();
-  const revision = useAppState((state) => state.devicesRev);
-  // Nothing has come from the service yet.
-  return revision === 0 ? null : <FreshStartQuestion engine={engine} revision={revision} />;
 }
 
 export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRevoked }: OpenAccountProps) {
@@ -129,7 +120,6 @@ export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRev
   return (
     <EngineProvider engine={engine}>
       <AccountActionsProvider onSignedOut={finishSignOut}>
-        <AskedHere />
         <Shell />
       </AccountActionsProvider>
     </EngineProvider>

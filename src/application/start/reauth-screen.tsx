@@ -6,7 +6,6 @@ import { useText } from "../../i18n/text";
 import { LogOutDialog } from "../account/account-dialogs";
 import { authErrorText } from "../account/auth-error-text";
 import type { DeviceRecord } from "../account/keys/device-record";
-import { FreshStartQuestion } from "../account/keys/fresh-start-question";
 import { SocialSignInButtons } from "../account/social/social-sign-in-buttons";
 import { StepHeading } from "../account/step-heading";
 import { ApiClient, ApiError, type ApiOwner } from "../api/api";
@@ -65,7 +64,6 @@ export function ReauthScreen({ engine, displayName, hasOthers, unsentNote, onSig
 
   return (
     <LandingLayout>
-      <FreshStartQuestion engine={engine} />
       <div className="forms-step reauth-screen">
         <StepHeading title={text("reauth_title")} sub={text("reauth_sub", { email: knownEmail })} />
         <div className="reauth-screen-providers">

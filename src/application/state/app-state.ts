@@ -36,6 +36,7 @@ export interface OwnRecord
       | "notificationsPausedUntil"
       | "presenceMode"
       | "presenceUntil"
+      | "freshStartFrom"
       | "pronouns"
       | "profileBanner"
     >
@@ -90,8 +91,6 @@ export interface MessageWindow {
   detached?: boolean;
   /** The time up to which the user had read when the conversation opened with unread messages. */
   unreadAfter?: number | null;
-  /** The message that calls the user, where the view begins in place of the newest one. */
-  beginAt?: string | null;
 }
 
 export interface CategoryRecord {
@@ -192,8 +191,6 @@ export type AppState = Readonly<{
   /** Of people's profiles, and of the own account alone: its profile, points, devices and sessions. */
   profilesRev: number;
   accountRev: number;
-  /** Of the account's devices alone, and of what they are asked. */
-  devicesRev: number;
   botReplies: ById<readonly BotReply[]>;
   /** The messages on which an action waits for the service's copy. */
   waiting: ById<true>;
@@ -205,13 +202,7 @@ export type AppState = Readonly<{
 
 /** Those that tell when it has changed, as a time of `performance.now()`. */
 export type Revision =
-  | "accountRev"
-  | "communitiesRev"
-  | "connectionsRev"
-  | "devicesRev"
-  | "meetingsRev"
-  | "moderationRev"
-  | "profilesRev";
+  "accountRev" | "communitiesRev" | "connectionsRev" | "meetingsRev" | "moderationRev" | "profilesRev";
 
 export const INITIAL_APP_STATE: AppState = {
   phase: "loading",
@@ -244,7 +235,6 @@ export const INITIAL_APP_STATE: AppState = {
   connectionsRev: 0,
   profilesRev: 0,
   accountRev: 0,
-  devicesRev: 0,
   botReplies: {},
   waiting: {},
   history: {

@@ -3,6 +3,9 @@
 export const PHONE_LAYOUT_QUERY =
   "(max-width: 640px), (max-width: 960px) and (max-height: 500px) and (pointer: coarse)";
 
+/** Elsewhere the focus in a text field opens a keyboard over half of the screen. */
+export const hasMouse = () => window.matchMedia("(hover: hover) and (pointer: fine)").matches;
+
 /** Beyond this scale the user has zoomed in on purpose, and the layout stays as it is. */
 const LARGEST_UNZOOMED_SCALE = 1.01;
 

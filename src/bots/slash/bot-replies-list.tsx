@@ -45,7 +45,6 @@ function Reply({ reply }: { reply: BotReply }) {
       <button
         type="button"
         className="icon-button"
-        data-repeated
         aria-label="Dismiss"
         title="Dismiss"
         onClick={() => dismissBotReply(engine, conversationId, interactionId)}

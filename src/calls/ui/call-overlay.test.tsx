@@ -1,4 +1,4 @@
-import { act, fireEvent, screen, within } from "@testing-library/react";
+import { fireEvent, screen, within } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
 import { ApiError } from "../../application/api/api";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
@@ -98,58 +98,6 @@ it("steps aside when asked to, and when the user goes to another place", async (
   expect(screen.getByRole("list", { name: "People in the call" })).toBeTruthy();
   fireEvent(window, new Event("popstate"));
   expect(engine.state.get().call.minimized).toBe(true);
-});
-
-it("whoever is writing goes on writing after anything they press in a call", async () => {
-  vi.spyOn(Element.prototype, "getClientRects").mockReturnValue([{}] as unknown as DOMRectList);
-  const engine = await renderSignedIn(
-    <>
-      <input aria-label="Message" />
-      <button type="button">Send</button>
-      <CallOverlay />
-    </>,
-  );
-  const become = (call: Partial<CallState>) =>
-    act(() => engine.state.update((state) => ({ ...state, call: makeCallState(call) })));
-  const stepTo = (name: string) => {
-    for (const stop of ["Send", name]) {
-      fireEvent.keyDown(document.activeElement ?? document.body, { key: "Tab" });
-      screen.getByRole("button", { name: stop }).focus();
-    }
-  };
-  const pressByHand = (name: string) => {
-    const button = screen.getByRole("button", { name });
-    button.focus();
-    fireEvent.keyDown(button, { key: "Enter" });
-    fireEvent.click(button);
-  };
-  // Browsers tell of a focus that is lost.
-  const writes = () => {
-    fireEvent.focusOut(document.body, { relatedTarget: null });
-    return vi.waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText("Message")));
-  };
-
-  screen.getByLabelText("Message").focus();
-  become({ phase: "incoming" });
-  stepTo("Decline");
-  pressByHand("Decline");
-  await writes();
-  // The caller gives up.
-  become({ phase: "incoming" });
-  stepTo("Answer");
-  become({ phase: "idle" });
-  await writes();
-  become({ phase: "incoming" });
-  stepTo("Answer");
-  become({ phase: "connecting" });
-  pressByHand("Minimise the call");
-  await writes();
-  pressByHand("Show the call");
-  pressByHand("Minimise the call");
-  await writes();
-  pressByHand("Hang up");
-  become({ phase: "idle" });
-  await writes();
 });
 
 it("opens over a dialog, which is out of reach until it is small again", async () => {

@@ -3,7 +3,7 @@ import { PhoneOff, UserPlus } from "lucide-react";
 import { useLayoutEffect, useRef } from "react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Facts } from "../../application/ui/facts";
-import { focusScreen } from "../../application/ui/keys/held-focus";
+import { focusScreen } from "../../application/ui/keys/focus";
 import { type CallPhase, isTakingPart } from "../call-state";
 import { setMinimized } from "../call-view";
 import { hangUp } from "../end-call";

@@ -137,7 +137,6 @@ function WayIn({ id, state }: { id: string; state: VoiceRoomJoinState }) {
       <button
         type="button"
         className={joinEnabled ? "button large" : "button secondary large"}
-        data-begins={!isOpen || undefined}
         disabled={!isOpen && !joinEnabled}
         aria-describedby={why ? "voice-room-page-why" : undefined}
         onClick={() => (isOpen ? setMinimized(engine, false) : void startCall(engine, id, false))}

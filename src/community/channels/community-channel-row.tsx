@@ -7,7 +7,7 @@ import { type Action, useAction } from "../../application/ui/data/action";
 import { useQuestion } from "../../application/ui/dialogs/question";
 import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
-import { typeAhead } from "../../application/ui/keys/message-boxes";
+import { goThere } from "../../application/ui/keys/message-boxes";
 import { formatMemberCount } from "../../i18n/numbers";
 import { archiveQuestion } from "./archive-question";
 import {
@@ -125,7 +125,7 @@ function ChannelName({ channel, name, action }: ChannelNameProps) {
   }
   const open = () =>
     void action.run(() =>
-      typeAhead(async (goTo) => {
+      goThere(async (goTo) => {
         await joinCommunityChannel(engine, id);
         goTo(route);
       }),

@@ -6,7 +6,7 @@ import { ErrorBanner, submitForm, TextField } from "../../application/ui/forms/f
 import { NameField } from "../../application/ui/forms/name-field";
 import { useSameRequest } from "../../application/ui/forms/same-request";
 import { SelectField } from "../../application/ui/forms/select-field";
-import { type GoTo, typeAhead } from "../../application/ui/keys/message-boxes";
+import { type GoTo, goThere } from "../../application/ui/keys/message-boxes";
 import { Card, Fields } from "../../application/ui/settings/settings-card";
 import type { OrgDetail } from "../org-records";
 import { accessKindsFor, accessOfKind, type ChannelAccess } from "./channel-access";
@@ -55,7 +55,7 @@ export function NewChannelForm({ detail, onCreated }: NewChannelFormProps) {
       <form
         className="forms-step"
         noValidate
-        onSubmit={(event) => submitForm(event, () => name.trim() && void action.run(() => typeAhead(create)))}
+        onSubmit={(event) => submitForm(event, () => name.trim() && void action.run(() => goThere(create)))}
       >
         <Fields>
           {place && <SelectField label="For" value={place.value} options={places} onValue={setPlace} />}

@@ -259,7 +259,6 @@ function InviteForm({ detail, invites }: InvitesProps) {
         <button
           type="submit"
           className="button invitations-page-make"
-          data-once
           disabled={action.busy || targets.length === 0}
         >
           {action.busy ? "Making…" : "Make invitation"}

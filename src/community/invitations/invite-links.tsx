@@ -93,7 +93,7 @@ export function QuickInviteBox({ orgId }: { orgId: string }) {
     });
   const makeLabel = invite ? "Make a new link" : "Create link";
   const makeButton = (
-    <button type="button" className="button" data-once disabled={action.busy} onClick={make}>
+    <button type="button" className="button" disabled={action.busy} onClick={make}>
       {action.busy ? "Creating…" : makeLabel}
     </button>
   );

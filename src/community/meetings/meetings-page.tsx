@@ -58,11 +58,7 @@ function MeetingList({ orgId, meetings }: MeetingListProps) {
   const gone = meetings.length - coming.length;
   return (
     <>
-      <StillList
-        className="settings-card meetings-page-list"
-        past={(id) => (meetings.some((meeting) => meeting.id === id) ? "Cancelled" : "Over")}
-        empty={<p className="faint">{words.none}</p>}
-      >
+      <StillList className="settings-card meetings-page-list" empty={<p className="faint">{words.none}</p>}>
         {coming
           .toSorted((one, other) => one.startsAt - other.startsAt)
           .map((meeting) => (

@@ -4,7 +4,7 @@ import { path } from "../../application/api/path";
 import { forgetCommunity } from "../../application/engine/connection/places";
 import type { Loss } from "../../application/engine/connection/server-frames";
 import { type Engine, engineMemory } from "../../application/engine/engine";
-import { leadAway } from "../../application/navigation/leaving";
+import { leadOn } from "../../application/navigation/leaving";
 import { navigateTo, parseRoute, type Route } from "../../application/navigation/routes";
 import { getPreferences } from "../../application/preferences/prefs";
 import { isWrittenAt } from "../../conversation/composer/writing";
@@ -57,7 +57,7 @@ export function tellLost(engine: Engine, { id, name }: Org, reason: Loss | null)
   const text = reason ? LOSSES[reason]?.(name) : isThere && `You aren't in ${name} any more.`;
   if (text) engine.notice("info", text);
   const mayStay = route.section === "settings" || isWrittenAt(engine, route);
-  if (isThere && !mayStay) leadAway(() => navigateTo({ section: "home" }, true));
+  if (isThere && !mayStay) leadOn(() => navigateTo({ section: "home" }, true));
 }
 
 function isOpenAt(engine: Engine, { section, conversationId }: Route, orgId: string): boolean {

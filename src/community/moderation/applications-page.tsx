@@ -4,7 +4,6 @@ import type { ApplicationRecord } from "../../../contract/communities/applicatio
 import { entryOf } from "../../../contract/reading/entry-of";
 import { useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
-import { useOnlineData } from "../../application/ui/data/online-data";
 import { Facts } from "../../application/ui/facts";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { StillList } from "../../application/ui/lists/still-list";
@@ -52,7 +51,6 @@ export default function ApplicationsPage({ title, detail }: { title: string; det
           <StillList
             key={listed}
             className="case-card-list"
-            past={(id) => <WhatBecameOf orgId={orgId} id={id} />}
             empty={
               <p className="faint">{listed === "pending" ? "No one is waiting." : "Nothing answered yet."}</p>
             }
@@ -109,14 +107,6 @@ function ApplicationCard({ application, note, onAnswered }: ApplicationCardProps
       )}
     </Card>
   );
-}
-
-/** Of an application that somebody else has answered just now. */
-function WhatBecameOf({ orgId, id }: { orgId: string; id: string }) {
-  const engine = useEngine();
-  const { data } = useOnlineData(() => fetchApplications(engine, orgId, "closed"), [engine, orgId]);
-  const answered = data?.applications.find((application) => application.id === id);
-  return answered ? describeAnswer(answered) : "Answered meanwhile";
 }
 
 function describeAnswer({ status, handledByName }: ApplicationRecord): string {

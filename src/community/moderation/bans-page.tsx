@@ -72,7 +72,7 @@ function BansCard({ orgId, kind }: { orgId: string; kind: BanKind }) {
           list.length === 0 ? (
             <p className="faint">{kind.empty}</p>
           ) : (
-            <SettingList past="Not banned any more">
+            <SettingList>
               {list.map((ban) => (
                 <Setting
                   key={ban.userId}

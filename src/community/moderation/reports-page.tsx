@@ -6,7 +6,6 @@ import { REPORT_LIMITS } from "../../../contract/communities/report-records";
 import { entryOf } from "../../../contract/reading/entry-of";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
-import { useOnlineData } from "../../application/ui/data/online-data";
 import { Facts } from "../../application/ui/facts";
 import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
 import { StillList } from "../../application/ui/lists/still-list";
@@ -58,9 +57,6 @@ export default function ReportsPage({ title, detail }: { title: string; detail: 
           <StillList
             key={listed}
             className="case-card-list"
-            past={(id) =>
-              listed === "open" ? <WhatBecameOf orgId={org.id} id={id} /> : "Reopened meanwhile"
-            }
             empty={
               <p className="faint">
                 {listed === "open" ? "No open reports." : "No closed reports in the last 90 days."}
@@ -137,14 +133,6 @@ function placeOf({ target, conversationName, createdAt }: ReportRecord) {
   const person = target ? <NameAndUsername {...target} /> : "Someone";
   const place = conversationName && `in #${conversationName}`;
   return [person, place, formatListTime(createdAt)];
-}
-
-/** Of a report that somebody else has handled just now. */
-function WhatBecameOf({ orgId, id }: { orgId: string; id: string }) {
-  const engine = useEngine();
-  const { data } = useOnlineData(() => fetchReports(engine, orgId, "closed"), [engine, orgId]);
-  const report = data?.reports.find((other) => other.id === id);
-  return report ? describeOutcome(report) : "Handled meanwhile";
 }
 
 const OUTCOMES: Readonly<Record<string, string>> = { actioned: "Handled", dismissed: "Dismissed" };

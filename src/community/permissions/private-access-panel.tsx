@@ -52,7 +52,6 @@ export function PrivateAccessPanel(props: PrivateAccessPanelProps) {
         <button
           type="button"
           className="button secondary small"
-          data-removes
           aria-label={`Remove ${grantee.label}`}
           disabled={busy}
           onClick={() => onRemove(grantee.subject)}

@@ -77,7 +77,6 @@ export function RoleMembersPanel({ orgId, role, mayAssign }: RoleMembersPanelPro
           <button
             type="button"
             className="button secondary small"
-            data-removes
             aria-label={`Remove ${holder.displayName}`}
             disabled={busy}
             onClick={() => remove(holder.id)}

@@ -199,7 +199,6 @@ function NameInput({ webhook, orgId, disabled, onRenamed }: NameInputProps) {
         onChange={(event) => draft.change({ text: event.target.value })}
         onKeyDown={leaveOnEnter}
         onBlur={finish}
-        data-saved={!draft.isDirty || undefined}
         data-unmissed={(draft.error === null && draft.theirs.text === undefined) || undefined}
       />
       <ErrorBanner text={draft.error} />

@@ -62,7 +62,6 @@ export default function ChannelWebhooksPanel({ channel, orgId }: ChannelWebhooks
         <button
           type="button"
           className="button small"
-          data-once
           disabled={isFull || action.busy || !data}
           onClick={() => address.beforeAnother(() => void action.run(create))}
         >

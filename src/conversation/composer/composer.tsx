@@ -34,14 +34,7 @@ export function Composer(props: ComposerProps) {
           sharing={{ open: setShared, send }}
         />
       )}
-      {shared && (
-        <ShareDialog
-          conversationId={conversation.id}
-          kind={shared}
-          send={send}
-          onClose={() => setShared(null)}
-        />
-      )}
+      {shared && <ShareDialog kind={shared} send={send} onClose={() => setShared(null)} />}
     </>
   );
 }

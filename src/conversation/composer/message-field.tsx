@@ -1,6 +1,5 @@
 /** The text field of a message. It grows with its text, and takes files that are pasted into it. */
-import type { ClipboardEvent, KeyboardEvent, RefObject } from "react";
-import { WordsField } from "../../application/ui/forms/words-field";
+import type { ClipboardEvent, FocusEvent, KeyboardEvent, RefObject } from "react";
 import type { Commands } from "./commands";
 import type { Mentions } from "./mentions/mention-suggestions";
 import { optionId } from "./suggestion-list";
@@ -15,6 +14,7 @@ interface MessageFieldProps {
   mentions: Mentions;
   commands: Commands;
   onValue: (text: string) => void;
+  onFocus: (event: FocusEvent) => void;
   onKeyDown: (event: KeyboardEvent) => void;
   onLeave: () => void;
   onFiles: (files: File[]) => void;
@@ -31,7 +31,7 @@ export function MessageField(props: MessageFieldProps) {
     event.preventDefault();
   };
   return (
-    <WordsField
+    <textarea
       ref={field}
       className="composer-field"
       aria-label={label}
@@ -46,7 +46,8 @@ export function MessageField(props: MessageFieldProps) {
       spellCheck
       enterKeyHint={enterToSend ? "send" : "enter"}
       value={value}
-      onValue={props.onValue}
+      onChange={(event) => props.onValue(event.target.value)}
+      onFocus={props.onFocus}
       onKeyDown={props.onKeyDown}
       onSelect={closeIfLeft}
       onBlur={props.onLeave}

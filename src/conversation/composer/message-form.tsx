@@ -5,7 +5,6 @@ import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { quotedWords } from "../../application/messages/message-preview";
 import { useEngine } from "../../application/state/engine-context";
-import { WordsFieldNote } from "../../application/ui/forms/words-field";
 import { useText } from "../../i18n/text";
 import { getTransferManager } from "../../media/transfers/transfer-manager";
 import type { VoiceRecording } from "../../media/voice/voice-recorder";
@@ -47,10 +46,6 @@ export function MessageForm(props: MessageFormProps) {
       "Couldn't send the voice message.",
     );
   };
-  const putBack = (text: string) => {
-    form.handleComposerInput(text);
-    form.field.current?.focus();
-  };
   return (
     <div className="composer">
       <TransferList conversationId={conversation.id} />
@@ -70,7 +65,6 @@ export function MessageForm(props: MessageFormProps) {
         ) : (
           <WritingRow {...props} form={form} onRecord={() => setRecorderOpen(true)} />
         )}
-        <WordsFieldNote value={form.text} onValue={putBack} />
         <CharacterMeter text={form.text} limit={LONGEST_TEXT} />
       </div>
     </div>

@@ -4,7 +4,7 @@ import PollBuilderDialog from "./poll-builder-dialog";
 
 it("builds a poll only of answers that differ", () => {
   const onSend = vi.fn();
-  render(<PollBuilderDialog onWords={() => {}} onSend={onSend} onClose={() => {}} />);
+  render(<PollBuilderDialog onSend={onSend} onClose={() => {}} />);
   const fill = (name: string, value: string) =>
     fireEvent.change(screen.getByRole("textbox", { name }), { target: { value } });
   const send = screen.getByRole<HTMLButtonElement>("button", { name: "Send poll" });

@@ -1,6 +1,6 @@
 /** Asks for everything that a poll is made of, and sends it. */
 import { Plus } from "lucide-react";
-import { type FormEvent, useEffect, useId, useState } from "react";
+import { type FormEvent, useId, useState } from "react";
 import type { PollDefinition } from "../../../contract/messages/message-payload";
 import { cleanLine } from "../../../contract/text/cutting";
 import { MINUTE_MS } from "../../../contract/time/durations";
@@ -24,19 +24,16 @@ const ENDINGS = [
 ];
 
 interface PollBuilderDialogProps {
-  /** Hears of each change. */
-  onWords: (text: string) => void;
   onSend: (poll: PollDefinition) => void;
   onClose: () => void;
 }
 
-export default function PollBuilderDialog({ onWords, onSend, onClose }: PollBuilderDialogProps) {
+export default function PollBuilderDialog({ onSend, onClose }: PollBuilderDialogProps) {
   const id = useId();
   const [question, setQuestion] = useState("");
   const [options, setOptions] = useState<readonly string[]>(["", ""]);
   const [minutes, setMinutes] = useState(0);
   const [isMulti, setMulti] = useState(false);
-  useEffect(() => onWords([question, ...options].filter(Boolean).join("\n")));
   const isReady = buildPoll(question, options, isMulti) !== null;
   const send = (event: FormEvent) => {
     event.preventDefault();

@@ -5,7 +5,6 @@ import type { RichContent } from "../../application/messages/rich-content";
 import { useEngine } from "../../application/state/engine-context";
 import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
 import { ShareProfileDialog } from "../../people/profile/shared-profile";
-import { useDialogWords } from "../dialog-words";
 
 const PollBuilderDialog = lazyDialog(() => import("./poll-builder-dialog"));
 const ShareLocationDialog = lazyDialog(() => import("./share-location-dialog"));
@@ -22,16 +21,14 @@ export interface Sharing {
 }
 
 interface ShareDialogProps {
-  conversationId: string;
   kind: ShareKind;
   /** Empty while nobody can write there. */
   send: RefObject<SendShared | null>;
   onClose: () => void;
 }
 
-export function ShareDialog({ conversationId, kind, send, onClose }: ShareDialogProps) {
+export function ShareDialog({ kind, send, onClose }: ShareDialogProps) {
   const engine = useEngine();
-  const keepWords = useDialogWords(conversationId);
   const share = (rich: RichContent) => {
     if (!send.current) return engine.notice("info", "You can't post here right now.");
     // The dialog gives the focus back first, so that it stays wherever the sending takes it.
@@ -39,7 +36,7 @@ export function ShareDialog({ conversationId, kind, send, onClose }: ShareDialog
     send.current(rich);
   };
   if (kind === "poll") {
-    return <PollBuilderDialog onWords={keepWords} onSend={(poll) => share({ poll })} onClose={onClose} />;
+    return <PollBuilderDialog onSend={(poll) => share({ poll })} onClose={onClose} />;
   }
   if (kind === "contact") {
     return <ShareProfileDialog onSend={(contact) => share({ contact })} onClose={onClose} />;

@@ -1,5 +1,4 @@
-import { lastDeed } from "../../application/ui/keys/last-deed";
-import { writeInAnswer } from "../../application/ui/keys/presses";
+import { hasMouse } from "../../application/ui/viewport";
 
 /**
  * Writes in a text field as if the user had typed it, in place of a part of its text: the field tells of the change by
@@ -13,7 +12,7 @@ export function typeInto(
 ): void {
   field.focus();
   field.setSelectionRange(start, end);
-  writeInAnswer(() => document.execCommand("insertText", false, text));
+  document.execCommand("insertText", false, text);
   // Whoever picks emoji with a finger needs no keyboard over half of the screen.
-  if (lastDeed.isByFinger) field.blur();
+  if (!hasMouse()) field.blur();
 }

@@ -3,8 +3,7 @@ import type { Engine } from "../../application/engine/engine";
 import { getPreferences } from "../../application/preferences/prefs";
 import { TYPING_SAFE_KEY_PATTERN } from "../../application/preferences/shortcuts";
 import { useEngine } from "../../application/state/engine-context";
-import { useMessageBox } from "../../application/ui/keys/message-boxes";
-import type { Place } from "../../application/ui/keys/who-gets";
+import { type Place, useMessageBox } from "../../application/ui/keys/message-boxes";
 
 /** The field gets what is typed outside of any, except for the letter that is held to talk. */
 export function useStrayWords(field: RefObject<HTMLTextAreaElement | null>, place: Place): void {

@@ -1,7 +1,7 @@
 /** Recorded voice messages wait, like written ones, while their user looks at other conversations. */
 import { useSyncExternalStore } from "react";
 import { holdPageFor } from "../../application/account/account-hold";
-import { type Engine, engineMemory } from "../../application/engine/engine";
+import { engineMemory } from "../../application/engine/engine";
 import { useEngine } from "../../application/state/engine-context";
 import { Listeners } from "../../application/state/listeners";
 import type { VoiceRecording } from "../../media/voice/voice-recorder";
@@ -20,10 +20,6 @@ const memory = engineMemory((engine) => {
   holdPageFor(engine, ({ conversations }) => [...drafts.keys()].some((id) => id in conversations));
   return { drafts, listeners: new Listeners() };
 });
-
-export function isSpokenIn(engine: Engine, conversationId: string): boolean {
-  return memory(engine).drafts.has(conversationId);
-}
 
 export interface VoiceDraftPlace {
   draft: VoiceDraft | null;

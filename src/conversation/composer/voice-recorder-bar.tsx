@@ -3,8 +3,6 @@ import { ArrowUp, LoaderCircle, Pause, Play, Square, Trash2, X } from "lucide-re
 import { type ReactNode, useEffect, useEffectEvent, useId, useReducer, useRef, useState } from "react";
 import { errorMessageOr } from "../../application/readable-error";
 import { RefusedDeviceError } from "../../application/refused-device";
-import { useWork } from "../../application/ui/keys/held-focus";
-import { useTypingAhead } from "../../application/ui/keys/message-boxes";
 import { DesktopSettingsButton } from "../../application/ui/links/desktop-settings-button";
 import { useVoicePlayer, voicePlayer } from "../../media/voice/voice-playback";
 import { VoiceRecorder, type VoiceRecording } from "../../media/voice/voice-recorder";
@@ -34,7 +32,7 @@ function RecordingBar({ keep, onClose }: VoiceRecorderBarProps) {
       <div className="voice-recorder-bar">
         <p role="alert">{phase.text}</p>
         {phase.isRefused && <DesktopSettingsButton part="permissions" />}
-        <button type="button" className="button secondary small" data-autofocus onClick={onClose}>
+        <button type="button" className="button secondary small" onClick={onClose}>
           Close
         </button>
       </div>
@@ -63,7 +61,8 @@ function RecordingBar({ keep, onClose }: VoiceRecorderBarProps) {
       <button
         type="button"
         className="button secondary small"
-        data-autofocus
+        // biome-ignore lint/a11y/noAutofocus: whoever has begun it stops it next
+        autoFocus
         // Not "disabled": its neighbour would get the focus, where the next key throws the recording away.
         aria-disabled={isStarting || undefined}
         onClick={stop}
@@ -145,8 +144,6 @@ interface HeardBarProps extends VoiceRecorderBarProps {
 }
 
 function HeardBar({ recording, isSending, keep, onSend, onClose }: HeardBarProps) {
-  useTypingAhead(isSending);
-  useWork(isSending);
   const send = async () => {
     keep({ recording, isSending: true });
     if (await onSend(recording)) close();
@@ -161,7 +158,6 @@ function HeardBar({ recording, isSending, keep, onSend, onClose }: HeardBarProps
       <button
         type="button"
         className="icon-button go"
-        data-autofocus
         aria-label="Send voice message"
         disabled={isSending}
         onClick={() => void send()}
@@ -179,7 +175,7 @@ interface RecordedBarProps extends Pick<HeardBarProps, "recording" | "isSending"
 }
 
 /** A recording to be heard before anybody else does. */
-export function RecordedBar({ recording, isSending, onDelete, children }: RecordedBarProps) {
+function RecordedBar({ recording, isSending, onDelete, children }: RecordedBarProps) {
   const { blob, durationMs } = recording;
   const key = useId();
   const [url, setUrl] = useState<string | null>(null);

@@ -1,6 +1,6 @@
 /** The text field between what can be added to it and the button that sends it. */
 import { ArrowUp, AtSign, Mic } from "lucide-react";
-import { type KeyboardEvent, useEffect, useImperativeHandle, useState } from "react";
+import { type KeyboardEvent, useEffect, useImperativeHandle, useRef, useState } from "react";
 import { usePreferences } from "../../application/preferences/prefs";
 import { useText } from "../../i18n/text";
 import { pickVoiceRecordingMime } from "../../media/voice/voice-rules";
@@ -10,6 +10,9 @@ import { MessageField } from "./message-field";
 import { typeInto } from "./type-into";
 import type { MessageForm, MessageFormProps } from "./use-message-form";
 import { useStrayWords } from "./use-stray-words";
+
+/** Until then, nobody can have seen what stands in the field. */
+const UNSEEN_MS = 300;
 
 interface WritingRowProps extends MessageFormProps {
   form: MessageForm;
@@ -30,6 +33,8 @@ export function WritingRow(props: WritingRowProps) {
     field.current?.focus();
     void outgoing.sendRich(rich);
   });
+  /** When the field got the focus, and what stood there. */
+  const came = useRef({ at: 0, text });
   const pressKey = (event: KeyboardEvent) => {
     if (commands.takeKey(event) || mentions.takeKey(event)) return;
     if (event.key === "Escape" && replyTo) {
@@ -37,7 +42,10 @@ export function WritingRow(props: WritingRowProps) {
       onCancelReply();
     } else if (event.key === "Enter" && !event.shiftKey && (enterToSend || event.ctrlKey || event.metaKey)) {
       event.preventDefault();
-      void form.sendComposerMessage();
+      // Held down or pressed twice, the key that has led here sends no draft.
+      const isDraft = text !== "" && text === came.current.text;
+      const isStray = isDraft && event.timeStamp - came.current.at < UNSEEN_MS;
+      if (!event.repeat && !isStray) void form.sendComposerMessage();
     }
   };
   const mentionSomeone = () => {
@@ -57,18 +65,15 @@ export function WritingRow(props: WritingRowProps) {
         mentions={mentions}
         commands={commands}
         onValue={form.handleComposerInput}
+        onFocus={({ timeStamp }) => {
+          came.current = { at: timeStamp, text };
+        }}
         onKeyDown={pressKey}
         onLeave={form.leave}
         onFiles={form.addFiles}
       />
       {type !== "DM" && (
-        <button
-          type="button"
-          className="icon-button"
-          aria-label="Mention someone"
-          data-once
-          onClick={mentionSomeone}
-        >
+        <button type="button" className="icon-button" aria-label="Mention someone" onClick={mentionSomeone}>
           <AtSign size={20} aria-hidden />
         </button>
       )}

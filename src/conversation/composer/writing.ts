@@ -14,11 +14,7 @@ import type { LocalMessage } from "../../application/messages/local-message";
 import { onRouteChange, type Route } from "../../application/navigation/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Listeners } from "../../application/state/listeners";
-import { getTransferManager } from "../../media/transfers/transfer-manager";
-import { otherWordsIn, unsentIn } from "../message/unfinished-edits";
-import { areFilesAt } from "./files/picked-files";
 import { collectRoleMentions } from "./mentions/mentions";
-import { isSpokenIn } from "./voice-drafts";
 
 /** However fast somebody types, no more than this is lost when the computer dies. */
 const KEEP_DRAFT_AFTER = 200;
@@ -181,28 +177,11 @@ export function forgetWritingIn(engine: Engine, threadRoot: string): void {
   places(engine).delete(threadRoot);
 }
 
-/** Whether somebody was making a message at this place, and hasn't sent it: in words, with their voice or of files. */
+/** Whether somebody was writing at this place, and hasn't sent it. */
 export function isWrittenAt(engine: Engine, { conversationId, threadRoot }: Route): boolean {
   if (conversationId === null) return false;
-  return (
-    areWordsAt(engine, conversationId, threadRoot) ||
-    isSpokenIn(engine, conversationId) ||
-    areFilesAt(engine, conversationId) ||
-    (threadRoot !== null && areFilesAt(engine, threadRoot)) ||
-    getTransferManager(engine)
-      .list(conversationId)
-      .some(({ status }) => status !== "sent")
-  );
-}
-
-export function areWordsAt(engine: Engine, conversationId: string, threadRoot: string | null): boolean {
-  const words = [
-    writingIn(engine, conversationId),
-    threadRoot && writingIn(engine, conversationId, threadRoot),
-  ];
-  const isWritten = words.some((writing) => writing && writing.text.trim() !== "");
-  const unsent = unsentIn(engine.state.get().messages[conversationId]);
-  return isWritten || unsent.length + otherWordsIn(engine, conversationId).length > 0;
+  const boxes = [undefined, ...(threadRoot ? [threadRoot] : [])];
+  return boxes.some((box) => writingIn(engine, conversationId, box).text.trim() !== "");
 }
 
 /** The text as it is now. It is kept whenever the user might be about to leave. */

@@ -4,7 +4,6 @@ import { updatePreferences, usePreferences } from "../../application/preferences
 import { useEngine } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { ErrorBanner, FormField } from "../../application/ui/forms/forms";
-import { useWork } from "../../application/ui/keys/held-focus";
 import { resolveUiLanguage } from "../../i18n/language";
 import { useText } from "../../i18n/text";
 import {
@@ -31,7 +30,6 @@ function Translation({ message, onClose }: MessageDialogProps) {
     defaultTranslationTarget(translateConsent, translateTarget, resolveUiLanguage(language)),
   );
   const [progress, setProgress] = useState<string | null>(null);
-  useWork(progress !== null);
   const [error, setError] = useState<string | null>(null);
   const translate = async () => {
     setError(null);

@@ -4,15 +4,10 @@ import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
 import { editMessage, maySaveEdit } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
-import { WordsField, WordsFieldNote } from "../../application/ui/forms/words-field";
 import { useFocusReturn } from "../../application/ui/keys/focus";
 import { DraftQuestion } from "../../application/ui/settings/draft-question";
 import { CharacterMeter } from "../composer/character-meter";
-import { UnsentWords } from "../composer/closed-composer";
-import { useStrayWords } from "../composer/use-stray-words";
-import type { TimelineRow } from "../timeline/timeline-rows";
 import { useMessagePlace } from "./message-place";
-import { useRefusedEdit } from "./refused-edits";
 import { unfinishedEdits } from "./unfinished-edits";
 
 interface Edit {
@@ -27,7 +22,6 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
   const form = useRef<HTMLFormElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   useFocusReturn(form);
-  useStrayWords(field, { conversationId: null, threadRoot: message.id });
   const [{ from, text }, setEdit] = useState<Edit>(() => {
     const left = unfinishedEdits(engine).get(message.id);
     // What was saved and has been changed since isn't to come back by itself.
@@ -74,19 +68,18 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
   };
   return (
     <form ref={form} className="inline-edit" onSubmit={save}>
-      <WordsField
+      <textarea
         ref={field}
         className="input"
         aria-label="Edit message"
         dir="auto"
-        // Whoever asks for the field wants to write in it.
+        // biome-ignore lint/a11y/noAutofocus: whoever asks for the field wants to write in it
         autoFocus
         onFocus={({ currentTarget }) => currentTarget.setSelectionRange(text.length, text.length)}
         value={text}
-        onValue={write}
+        onChange={(event) => write(event.target.value)}
         onKeyDown={pressKey}
       />
-      <WordsFieldNote value={text} onValue={write} />
       {isEditedElsewhere && (
         <DraftQuestion
           draft={{
@@ -109,12 +102,4 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
       </div>
     </form>
   );
-}
-
-/** In place of its field, once somebody has deleted the message: also where that came before the words went out. */
-export function LostEdit({ message: { id }, editing }: Pick<TimelineRow, "message" | "editing">) {
-  const left = unfinishedEdits(useEngine()).get(id);
-  const refused = useRefusedEdit(id);
-  const text = editing && left && left.text !== left.message.text ? left.text : refused;
-  return text && <UnsentWords text={text} />;
 }

@@ -11,7 +11,7 @@ import { StyledName } from "../../people/look/user-name";
 import { openProfileCard } from "../../people/profile/open-profile";
 import type { Speaker } from "../timeline/speakers";
 import type { TimelineRow } from "../timeline/timeline-rows";
-import { InlineEdit, LostEdit } from "./inline-edit";
+import { InlineEdit } from "./inline-edit";
 import { MessageBody } from "./message-body";
 import { useMessagePlace } from "./message-place";
 import { ReactionChips } from "./reactions/reactions";
@@ -52,7 +52,6 @@ export function MessageRow({ row }: { row: TimelineRow }) {
         {first && <Author message={message} speaker={speaker} />}
         <div id={saidId} className="message-row-said">
           {editing && !message.deleted ? <InlineEdit message={message} /> : <MessageBody row={row} />}
-          {message.outgoing && message.deleted && <LostEdit message={message} editing={editing} />}
           <ReactionChips message={message} />
           {threadCount > 0 && <ThreadLink message={message} count={threadCount} />}
         </div>

@@ -196,7 +196,6 @@ function Answers({ rich, poll, chosen, isClosed, isDisabled, isBusy, onPress }: 
             type="button"
             className={isLeading ? "poll-card-answer leading" : "poll-card-answer"}
             role={poll.multi ? "checkbox" : "radio"}
-            data-once
             aria-checked={chosen.includes(id)}
             {...(!poll.multi && radioKeys(id))}
             aria-label={`${text}, ${pluralize(votes, "vote")}, ${percent}% of voters`}

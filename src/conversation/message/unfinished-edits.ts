@@ -3,10 +3,9 @@
  * again; the new ones are still here then.
  */
 import { holdPageFor } from "../../application/account/account-hold";
-import { type Engine, engineMemory } from "../../application/engine/engine";
+import { engineMemory } from "../../application/engine/engine";
 import type { LocalMessage } from "../../application/messages/local-message";
-import type { AppState, MessageWindow } from "../../application/state/app-state";
-import { dialogWordsIn } from "../dialog-words";
+import type { AppState } from "../../application/state/app-state";
 
 interface UnfinishedEdit {
   text: string;
@@ -28,18 +27,4 @@ function isOpen({ conversations, messages }: AppState, { message }: UnfinishedEd
   const { id, conversationId } = message;
   const shown = messages[conversationId]?.items.find((item) => item.id === id);
   return conversationId in conversations && !shown?.deleted;
-}
-
-/** What still waited to be sent, or couldn't be. */
-export function unsentIn(window: MessageWindow | undefined): string[] {
-  const unsent = window?.items.filter(({ outgoing, serverTs }) => outgoing && serverTs === null) ?? [];
-  return unsent.map(({ text }) => text).filter((text) => text.trim() !== "");
-}
-
-/** All that was written for a conversation beside its message boxes, and that it hasn't got. */
-export function otherWordsIn(engine: Engine, conversationId: string): string[] {
-  const edited = [...unfinishedEdits(engine).values()]
-    .filter((edit) => edit.message.conversationId === conversationId && isUnsaved(edit))
-    .map(({ text }) => text);
-  return [...edited, dialogWordsIn(engine, conversationId)].filter((text) => text.trim() !== "");
 }

@@ -2,7 +2,6 @@ import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { useState } from "react";
 import { afterEach, expect, test } from "vitest";
-import "../../application/ui/keys/keys";
 import { Panel } from "./panel";
 
 afterEach(cleanup);

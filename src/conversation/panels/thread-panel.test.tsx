@@ -10,7 +10,6 @@ import { sendText } from "../../application/engine/messages/compose";
 import { deleteForEveryone, react } from "../../application/engine/messages/own-changes";
 import { isFollowed } from "../../application/engine/messages/threads";
 import { openConversation } from "../../application/engine/messages/windows";
-import { openCalls } from "../../application/engine/reading/thread-calls";
 import { jumpToMessage } from "../../application/navigation/jump-to-message";
 import { parseRoute } from "../../application/navigation/routes";
 import { EngineProvider } from "../../application/state/engine-context";
@@ -81,18 +80,4 @@ test("a thread goes on in its panel: what comes, what is written, and what is ol
   if (question) await deleteForEveryone(ada, question);
   await thread.findByText("The first message was deleted, so nobody can reply in this thread any more.");
   expect(thread.queryByRole("textbox")).toBeNull();
-});
-
-test("a thread opens at the reply that calls the user, and what they haven't come to calls on", async () => {
-  const { ada, ben, conversationId, root } = await talking("Cleo", "Dan");
-  const reply = (text: string) => sendText(ben, conversationId, text, { threadRoot: root });
-  await reply(`You, @${ada.device.username}?`);
-  for (let number = 1; number <= 55; number++) await reply(`Lemon ${number}`);
-  const last = await reply(`Or not, @${ada.device.username}?`);
-  const called = () => openCalls(ada).map(({ messageId }) => messageId);
-  await expect.poll(called).toHaveLength(2);
-  const thread = await openThread(ada, conversationId, root);
-  await thread.findByText(/^You,/);
-  expect(thread.queryByText("Lemon 55")).toBeNull();
-  await expect.poll(called).toEqual([last]);
 });

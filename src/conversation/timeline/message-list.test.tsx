@@ -268,6 +268,7 @@ test("calls and deleted messages offer nothing that doesn't apply", async () => 
 test("a message is rewritten in its place, but not by the keys that put a word together", async () => {
   const engine = await show([makeMessage("1", 1, own)]);
   const user = userEvent.setup();
+  rowOf("1").focus();
   fireEvent.contextMenu(rowOf("1"));
   await user.click(screen.getByRole("menuitem", { name: "Edit" }));
   const field = screen.getByRole("textbox", { name: "Edit message" });

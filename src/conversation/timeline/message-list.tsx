@@ -13,8 +13,6 @@ import {
   useState,
 } from "react";
 import { refreshThreadCounts } from "../../application/engine/messages/history";
-import { leaveCall, seeCallSoon } from "../../application/engine/reading/reading";
-import { readingPlace } from "../../application/engine/reading/reading-place";
 import { type LocalMessage, saidAt } from "../../application/messages/local-message";
 import { onJumpToMessage } from "../../application/navigation/jump-to-message";
 import { usePreferences } from "../../application/preferences/prefs";
@@ -34,7 +32,7 @@ import { createRowPlan, NO_MARKS, type RowMarks, type TimelineRow } from "./time
 import { ConversationTyping } from "./typing-line";
 import { useOlderPages } from "./use-older-pages";
 import { useOwnMessages } from "./use-own-messages";
-import { type ScrollAnchor, useScrollAnchor } from "./use-scroll-anchor";
+import { useScrollAnchor } from "./use-scroll-anchor";
 import { type SetMarks, type TimelinePlaceProps, useTimelinePlace } from "./use-timeline-place";
 import "./message-list.css";
 
@@ -52,8 +50,6 @@ interface MessageListProps extends TimelinePlaceProps {
   onLoadOlder: () => Promise<unknown>;
   /** Up to when the user had read; null when nothing was unread. */
   unreadAfter?: number | null;
-  /** The message that calls the user: the view begins there once it is known. */
-  beginAt?: string | null;
   /** The service's first page is in. */
   historyReady?: boolean;
   /** The items are an older stretch. */
@@ -68,8 +64,11 @@ export function MessageList(props: MessageListProps) {
   const { conversationId, items, hasMore, historyReady = true, detached = false } = props;
   const [marks, setMarks] = useState(NO_MARKS);
   const rows = useRows(props, marks);
-  const anchor = useScrollAnchor({ entries: rows, detached, onReading: props.onReading });
-  const { scroller, onScroll, away, unseen, latest } = anchor;
+  const { scroller, onScroll, away, unseen, latest, jumpTo } = useScrollAnchor({
+    entries: rows,
+    detached,
+    onReading: props.onReading,
+  });
   const { isLoading, loadOlder } = useOlderPages({
     log: scroller,
     hasMore,
@@ -77,7 +76,7 @@ export function MessageList(props: MessageListProps) {
     onLoadOlder: props.onLoadOlder,
   });
   useTellingNews(scroller, rows, historyReady && !detached);
-  const jump = useJump(anchor, props, setMarks);
+  const jump = useJump(scroller, jumpTo, setMarks);
   const place = useTimelinePlace(props, jump, setMarks);
   const blocks = useBlocks(rows);
   const tabWay = useTabWay(scroller);
@@ -209,44 +208,20 @@ function useTellingNews(scroller: Scroller, rows: readonly TimelineRow[], curren
 }
 
 /** Answers the function that brings a message into sight. Only a timeline that shows the message does anything. */
-function useJump(
-  { scroller, jumpTo, beginAt: beginAtRow }: ScrollAnchor,
-  { items, beginAt, threadRoot = "" }: MessageListProps,
-  setMarks: SetMarks,
-) {
-  const engine = useEngine();
+function useJump(scroller: Scroller, jumpTo: (row: HTMLElement) => void, setMarks: SetMarks) {
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
-  const highlight = (messageId: string) => {
-    setMarks((marks) => ({ ...marks, highlighted: messageId }));
-    clearTimeout(timer.current);
-    timer.current = setTimeout(() => setMarks((marks) => ({ ...marks, highlighted: null })), HIGHLIGHT_MS);
-  };
   const jump = (messageId: string) => {
     // The message may be on its way onto the page.
     requestAnimationFrame(() => {
       const row = rowIn(scroller, messageId);
       if (!row) return;
-      if (messageId !== beginAt) leaveCall(engine);
       jumpTo(row);
-      highlight(messageId);
+      setMarks((marks) => ({ ...marks, highlighted: messageId }));
+      clearTimeout(timer.current);
+      timer.current = setTimeout(() => setMarks((marks) => ({ ...marks, highlighted: null })), HIGHLIGHT_MS);
     });
   };
-  const begun = useRef("");
-  const first = beginAt ? items.find(({ id }) => id === beginAt) : undefined;
-  const begin = useEffectEvent((message: LocalMessage) => {
-    const row = rowIn(scroller, message.id);
-    // It may have gone with the older pages, and come back with them.
-    if (!row || begun.current === message.id) return;
-    begun.current = message.id;
-    beginAtRow(row, readingPlace(engine).isFocused);
-    highlight(message.id);
-    seeCallSoon(engine, message, threadRoot || null);
-  });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what changes in it later moves nobody
-  useLayoutEffect(() => {
-    if (first) begin(first);
-  }, [first?.id]);
   const onJump = useEffectEvent((messageId: string): boolean => {
     jump(messageId);
     return rowIn(scroller, messageId) !== null;

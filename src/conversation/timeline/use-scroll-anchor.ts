@@ -32,15 +32,11 @@ export interface ScrollAnchor {
   unseen: number;
   latest: () => void;
   jumpTo: (row: HTMLElement) => void;
-  /** Before anybody looks there: without a movement, and the focus stays where it is. */
-  beginAt: (row: HTMLElement, isWatched: boolean) => void;
 }
 
 const pixelsBelow = (box: HTMLElement) => box.scrollHeight - box.scrollTop - box.clientHeight;
 const topOf = (element: Element) => element.getBoundingClientRect().top;
 const middleOf = (element: Element) => topOf(element) + element.clientHeight / 2;
-const isInSight = (box: HTMLElement, row: Element) =>
-  topOf(row) >= topOf(box) && topOf(row) + row.clientHeight <= topOf(box) + box.clientHeight;
 const scrollToEnd = (box: HTMLElement, behavior: ScrollBehavior) =>
   box.scrollTo({ top: box.scrollHeight, behavior });
 
@@ -144,8 +140,6 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
     const releaseTarget = () => {
       target.current = null;
     };
-    // Whoever comes back to the end follows it again.
-    window.addEventListener("focus", () => place.current.atBottom && release(), { signal });
     // Whoever writes wants to see what they have written.
     document.addEventListener("keydown", releaseTarget, { signal });
     box.addEventListener("scrollend", () => onScrollEnd(), { signal });
@@ -173,17 +167,7 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
     if (!isWriting()) row.focus({ preventScroll: true });
   };
 
-  const beginAt = (row: HTMLElement, isWatched: boolean) => {
-    const box = scroller.current;
-    if (!box) return;
-    const isThere = isInSight(box, row);
-    if (isThere && isWatched) return;
-    target.current = { row, hasArrived: true };
-    if (!isThere) box.scrollTop = centringTop(box, row);
-    capture();
-  };
-
-  return { scroller, onScroll, away, unseen, latest, jumpTo, beginAt };
+  return { scroller, onScroll, away, unseen, latest, jumpTo };
 }
 
 /** Whoever was led here may have begun a message by now, and goes on with it. */

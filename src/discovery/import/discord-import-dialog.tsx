@@ -6,7 +6,6 @@ import type { DiscordReturn } from "../../application/navigation/shell-dialogs";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { ErrorBanner } from "../../application/ui/forms/forms";
-import { useWork } from "../../application/ui/keys/held-focus";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { ConnectStep } from "./connect-step";
 import {
@@ -41,7 +40,6 @@ export function DiscordImportDialog({ returned, onClose }: DiscordImportDialogPr
   const [status, setStatus] = useState<DiscordStatus>({ configured: false, connections: [] });
   const [error, setError] = useState<string | null>(null);
   const [isConnecting, setConnecting] = useState(false);
-  useWork(isConnecting);
 
   const remember = (connection: DiscordConnection) => {
     setStatus(({ connections, ...rest }) => {

@@ -3,7 +3,7 @@
 import { useMemo } from "react";
 import type { Engine } from "../../application/engine/engine";
 import { useAppState } from "../../application/state/engine-context";
-import { typeAhead } from "../../application/ui/keys/message-boxes";
+import { goThere } from "../../application/ui/keys/message-boxes";
 import { useCommunityChannels } from "../../community/channels/channel-lists";
 import { joinCommunityChannel } from "../../community/channels/channels-api";
 import type { LobbyChannel } from "./lobby-view";
@@ -32,7 +32,7 @@ export function useLobbyChannels(orgId: string): readonly LobbyChannel[] {
 /** Never fails: whoever can't open it is told so and stays. */
 export async function openLobbyChannel(engine: Engine, channelId: string): Promise<void> {
   try {
-    await typeAhead(async (goTo) => {
+    await goThere(async (goTo) => {
       const isJoined = engine.state.get().conversations[channelId]?.joined;
       if (!isJoined) await joinCommunityChannel(engine, channelId);
       goTo({ section: "home", conversationId: channelId });

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useRef, useState } from "react";
 import type { LobbyView } from "../../../contract/communities/lobby-records";
 import { fetchLobby, markLobbySeen } from "../../application/api/lobby-api";
 import { lobbyEntryVisible } from "../../application/navigation/community-places";
-import { leadAway } from "../../application/navigation/leaving";
+import { leadOn } from "../../application/navigation/leaving";
 import { navigateTo } from "../../application/navigation/routes";
 import type { ScreenProps } from "../../application/navigation/screens";
 import { useAppState, useEngine } from "../../application/state/engine-context";
@@ -36,7 +36,7 @@ export default function LobbyScreen({ community }: Pick<ScreenProps, "community"
 function Elsewhere() {
   const synced = useAppState((state) => state.synced);
   useEffect(() => {
-    if (synced) leadAway(() => navigateTo({ section: "home" }, true));
+    if (synced) leadOn(() => navigateTo({ section: "home" }, true));
   }, [synced]);
   return <main aria-busy />;
 }

@@ -15,16 +15,10 @@ export const TEXT_CATALOG = {
   afresh_key_first: "If your recovery key may turn up, look for it first: with it, nothing is lost.",
   afresh_send: "Email me a code",
   afresh_busy: "Checking…",
-  afresh_asked:
-    "Your other devices are asked first, and can refuse until {time}: {devices}. Is one at hand? Open Vantro there and choose “It's me”, then ask for a new code here. Otherwise come back after that time.",
-  afresh_refused:
-    "{device} refused. If that wasn't you, somebody else has that device. You can ask again from {time}.",
-  afresh_question:
-    "Somebody who reads your email wants to begin afresh with this account on another computer. That signs this one out for good and closes its messages. You have until {time} to refuse.",
-  afresh_refuse: "Refuse",
-  afresh_is_me: "It's me",
-  afresh_was_refused:
-    "Refused. Whoever asked can read your email: change its password, and the one of Vantro.",
+  afresh_waits:
+    "This account is still in use on {devices}, so you can begin afresh from {time} on. Come back then, and ask for a new code. Does somebody else have that device? Then set a new password first: signing in there would make you wait again.",
+  afresh_notice: "From {time} on, somebody can begin afresh and sign this computer out for good. Not you?",
+  afresh_new_password: "New password",
 
   ap_theme: "Theme",
   ap_theme_sub: "Follow your device, or pick light, dark or black.",

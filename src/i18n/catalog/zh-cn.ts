@@ -12,14 +12,10 @@ export const texts: WholeCatalog = {
   afresh_key_first: "如果恢复密钥还有可能找到，请先找一找：有了它，什么都不会丢失。",
   afresh_send: "通过电子邮件发送验证码",
   afresh_busy: "正在检查…",
-  afresh_asked:
-    "会先询问你的其他设备，它们可以在 {time} 之前拒绝：{devices}。手边有其中一台吗？在那里打开 Vantro 并选择“是我”，然后在这里获取新验证码。否则请在该时间之后再来。",
-  afresh_refused: "{device} 已拒绝。如果不是你本人操作，说明那台设备在别人手里。你可以从 {time} 起再次申请。",
-  afresh_question:
-    "有人能看到你的电子邮件，并想在另一台电脑上让此账号重新开始。这会让这台电脑永久退出登录，其中的消息也将无法打开。你可以在 {time} 之前拒绝。",
-  afresh_refuse: "拒绝",
-  afresh_is_me: "是我",
-  afresh_was_refused: "已拒绝。对方能看到你的电子邮件：请更改邮箱和 Vantro 的密码。",
+  afresh_waits:
+    "此账号仍在 {devices} 上使用，因此你可以从 {time} 起重新开始。请到时再来，并获取新验证码。那台设备在别人手里吗？请先设置新密码：在那里登录会让你重新等待。",
+  afresh_notice: "从 {time} 起，有人可以重新开始，并让这台电脑永久退出登录。不是你本人？",
+  afresh_new_password: "新密码",
 
   ap_theme: "主题",
   ap_theme_sub: "跟随设备，或选择浅色、深色或纯黑。",

@@ -16,7 +16,7 @@ export async function filmPatches(file: Blob): Promise<Patch[]> {
 }
 
 /** With the boxes of each track. */
-export async function readFilm(file: Blob): Promise<{ notes: Box[]; tracks: Box[][] }> {
+async function readFilm(file: Blob): Promise<{ notes: Box[]; tracks: Box[][] }> {
   const whole = await boxesIn(file, 0, file.size);
   const film = await insideOf(file, whole, "moov");
   const tracks = await Promise.all(
@@ -33,7 +33,7 @@ export async function readFilm(file: Blob): Promise<{ notes: Box[]; tracks: Box[
   return { notes: parts.filter((_, index) => areNotes[index]), tracks };
 }
 
-export const emptied = ({ start, content, end }: Box): Patch[] => [
+const emptied = ({ start, content, end }: Box): Patch[] => [
   { at: start + 4, bytes: bytesOf("free") },
   { at: content, bytes: new Uint8Array(end - content) },
 ];

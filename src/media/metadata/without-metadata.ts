@@ -1,20 +1,18 @@
 /**
  * Photos and films tell where, when and with what they were made. Takes that out of them without encoding them anew: what
- * they show and say, how they are turned and their colours stay. Sounds lose only the place.
+ * they show and say, how they are turned and their colours stay.
  */
 import { startsWith } from "../../../contract/pictures/letters";
 import { SNIFFED_BYTES, sniffAttachmentMime } from "../file-types";
 import { boxedPicturePatches } from "./boxed-picture";
-import { boxedSoundPatches } from "./boxed-sound";
-import { REBUILT_PICTURES } from "./covers";
 import { filmPatches } from "./film";
-import { flacPatches } from "./flac";
-import { mp3Patches } from "./mp3";
-import { oggPatches } from "./ogg";
+import { cleanGif } from "./gif";
+import { cleanJpeg } from "./jpeg";
 import { type Patch, patchedParts, readBytes } from "./patches";
+import { cleanPng } from "./png";
 import { tiffPatches } from "./tiff";
-import { wavPatches } from "./wav";
-import { webmPatches, webmSoundPatches } from "./webm";
+import { webmPatches } from "./webm";
+import { cleanWebp } from "./webp";
 
 /** Null where there is nothing to take out. */
 type Cleaner = (file: Blob) => Promise<BlobPart[] | null>;
@@ -34,28 +32,22 @@ const patched =
   };
 
 const CLEANERS: ReadonlyMap<string, Cleaner> = new Map([
-  ...Array.from(REBUILT_PICTURES, ([type, clean]) => [type, rebuilt(clean)] as const),
+  ["image/jpeg", rebuilt(cleanJpeg)],
+  ["image/png", rebuilt(cleanPng)],
+  ["image/webp", rebuilt(cleanWebp)],
+  ["image/gif", rebuilt(cleanGif)],
   ["image/avif", patched(boxedPicturePatches)],
   ["image/heic", patched(boxedPicturePatches)],
   ["video/mp4", patched(filmPatches)],
   ["video/quicktime", patched(filmPatches)],
   ["video/webm", patched(webmPatches)],
-  ["audio/mp4", patched(boxedSoundPatches)],
-  ["audio/webm", patched(webmSoundPatches)],
-  ["audio/mpeg", patched(mp3Patches)],
-  ["audio/ogg", patched(oggPatches)],
-  ["audio/wav", patched(wavPatches)],
 ]);
 
-/** Those that no message shows, and that are sent as files without a type. */
-const UNSHOWN: readonly (readonly [start: string, clean: Cleaner])[] = [
-  ["II*\0", patched(tiffPatches)],
-  ["MM\0*", patched(tiffPatches)],
-  ["fLaC", patched(flacPatches)],
-];
+/** No message shows one, so it is sent as a file without a type. */
+const TIFF_STARTS = ["II*\0", "MM\0*"];
 
-/** Films, sounds and pictures in older or rarer forms, by the endings of their names. */
-const UNCLEANED = /\.(?:ai[fc]f?|amr|asf|avi|cr3|flv|jp2|jxl|m2ts|mpe?g|psd|raf|svg|vob|wm[av])$/i;
+/** Films and pictures in older or rarer forms, by the endings of their names. */
+const UNCLEANED = /\.(?:asf|avi|cr3|flv|jp2|jxl|m2ts|mpe?g|psd|raf|svg|vob|wmv)$/i;
 
 /** Whether such a file goes out with all that it says about itself. */
 export const mayTellPlace = (name: string): boolean => UNCLEANED.test(name);
@@ -64,7 +56,8 @@ export const mayTellPlace = (name: string): boolean => UNCLEANED.test(name);
 async function cleanedParts(file: Blob): Promise<BlobPart[] | null> {
   const start = await readBytes(file, 0, SNIFFED_BYTES);
   const type = sniffAttachmentMime(start, file.type.toLowerCase());
-  const clean = UNSHOWN.find(([letters]) => startsWith(start, letters))?.[1] ?? CLEANERS.get(type);
+  const isTiff = TIFF_STARTS.some((letters) => startsWith(start, letters));
+  const clean = isTiff ? patched(tiffPatches) : CLEANERS.get(type);
   return clean?.(file) ?? null;
 }
 

@@ -4,7 +4,6 @@ import { useEffect, useRef, useState } from "react";
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { useWork } from "../../application/ui/keys/held-focus";
 import { formatByteSize } from "../../i18n/numbers";
 import { isRiskyFileName, safeAttachmentName } from "../file-names";
 import { saveAttachment } from "../transfers/save-attachment";
@@ -88,7 +87,6 @@ function savingText(saving: Saving): string {
 function useSaving(file: AttachmentRef) {
   const engine = useEngine();
   const [saving, setSaving] = useState<Saving | null>(null);
-  useWork(saving !== null);
   const [failure, setFailure] = useState<string | null>(null);
   const running = useRef<AbortController>(null);
   useEffect(() => () => running.current?.abort(), []);

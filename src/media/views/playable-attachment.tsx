@@ -3,7 +3,6 @@ import { LoaderCircle, Music, Pause, Play } from "lucide-react";
 import { useState } from "react";
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { Slider } from "../../application/ui/forms/slider";
-import { useWork } from "../../application/ui/keys/held-focus";
 import { formatByteSize } from "../../i18n/numbers";
 import { safeAttachmentName } from "../file-names";
 import { formatMinutesSeconds, isVideoAttachment } from "./attachment-kinds";
@@ -22,7 +21,6 @@ export function PlayableAttachment({ file }: { file: AttachmentRef }) {
   const [isWanted, setWanted] = useState(false);
   const [isUnplayable, setUnplayable] = useState(false);
   const { url, error, loading } = useAttachmentUrl(file, isWanted);
-  useWork(loading);
   const problem = error ?? (isUnplayable ? UNPLAYABLE : null);
   if (problem) return <FileAttachment file={file} error={problem} />;
   const View = isVideoAttachment(file) ? Video : Sound;

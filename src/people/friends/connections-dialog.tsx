@@ -80,7 +80,7 @@ export default function ConnectionsDialog({ onClose }: { onClose: () => void }) 
         <InfoBanner text={done} />
         {!list && !error && <SkeletonRows count={3} />}
         {list && (
-          <div data-still className="friends-column">
+          <>
             <Section title="Requests for you" count={list.incoming.length} emptyText="No requests.">
               {list.incoming.map(({ user, at }) => (
                 <Row key={user.id} person={user} line={`Asked ${formatListTime(at)}`}>
@@ -105,7 +105,7 @@ export default function ConnectionsDialog({ onClose }: { onClose: () => void }) 
                 <Row key={user.id} person={user} />
               ))}
             </Section>
-          </div>
+          </>
         )}
       </div>
     </ModalDialog>

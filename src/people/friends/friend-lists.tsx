@@ -107,7 +107,7 @@ export function PendingRequests({ list, place }: FriendListProps) {
   const outgoing = list.outgoing.filter(({ user }) => place.matches(user));
   const remove = (id: string) => place.run(() => removeConnection(engine, id));
   return (
-    <div data-still>
+    <>
       <FriendGroup
         place={place}
         title="Waiting for you"
@@ -150,7 +150,6 @@ export function PendingRequests({ list, place }: FriendListProps) {
             <button
               type="button"
               className="icon-button friends-round"
-              data-removes
               aria-label={`Cancel the request to ${user.displayName}`}
               title="Cancel"
               disabled={place.busy}
@@ -161,6 +160,6 @@ export function PendingRequests({ list, place }: FriendListProps) {
           </FriendRow>
         ))}
       </FriendGroup>
-    </div>
+    </>
   );
 }

@@ -12,10 +12,10 @@ import {
   conversationsWithMentions,
   groupUnreadConversations,
   sectionOf,
-  type UnreadGroup,
   unreadCount,
 } from "../../application/lists/conversation-lists";
 import { quotedWords } from "../../application/messages/message-preview";
+import { goToMessage } from "../../application/navigation/jump-to-message";
 import { navigateTo } from "../../application/navigation/routes";
 import type { ScreenProps } from "../../application/navigation/screens";
 import type { AppState } from "../../application/state/app-state";
@@ -27,7 +27,7 @@ import { CountMark } from "../../application/ui/count-mark";
 import { useAsyncData } from "../../application/ui/data/async-data";
 import { FailedState } from "../../application/ui/empty-state";
 import { Facts } from "../../application/ui/facts";
-import { StillList, useStillRows } from "../../application/ui/lists/still-list";
+import { StillList } from "../../application/ui/lists/still-list";
 import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
@@ -66,7 +66,7 @@ export default function ActivityView({ community }: ScreenProps) {
   // Under "all" the unread conversations would only repeat the sidebar.
   const shown = CARDS.filter(([id]) => id === filter || (filter === "all" && id !== "unreads"));
   return (
-    <main className="activity-view scroll" aria-label={text("nav_activity")} data-still>
+    <main className="activity-view scroll" aria-label={text("nav_activity")}>
       <header>
         <h1>{text("nav_activity")}</h1>
         <button
@@ -100,23 +100,26 @@ export default function ActivityView({ community }: ScreenProps) {
 
 const openHere = (conversationId: string) => navigateTo({ section: "activity", conversationId });
 
+const openCall = (engine: Engine, { conversationId, messageId }: ThreadCall) =>
+  void goToMessage(engine, conversationId, messageId, { section: "activity" });
+
 function MentionsCard() {
   const engine = useEngine();
-  const called = useAppState(
-    (state) => conversationsWithMentions(state, null).map(({ id }) => id),
-    shallowEqual,
-  );
+  const called = useAppState((state) => {
+    const passed = openCalls(engine).map(({ conversationId }) => conversationId);
+    return conversationsWithMentions(state, null, passed).map(({ id }) => id);
+  }, shallowEqual);
   const ids = useAppState(
     (state) => called.filter((id) => mentionsOutsideThreads(engine, state, id) > 0),
     shallowEqual,
   );
   const calls = useAppState(
-    () => openCalls(engine).filter(({ conversationId }) => called.includes(conversationId)),
+    () => openCalls(engine).filter((call) => call.rootId && called.includes(call.conversationId)),
     shallowEqual,
   );
   return (
     <ActivityCard title="Unread mentions">
-      <StillList className="plain-list" past={() => READ} empty={<NoMentions />}>
+      <StillList className="plain-list" empty={<NoMentions />}>
         {[
           ...calls.map((call) => <ThreadMentionRow key={call.messageId} call={call} />),
           ...ids.map((id) => <MentionRow key={id} id={id} />),
@@ -135,14 +138,18 @@ function NoMentions() {
   );
 }
 
+const callsOutsideThreads = (engine: Engine, id: string) =>
+  openCalls(engine).filter((call) => call.conversationId === id && !call.rootId);
+
 function mentionsOutsideThreads(engine: Engine, { local }: AppState, id: string): number {
-  return (local[id]?.mentions ?? 0) - callsIn(engine, id);
+  const unread = (local[id]?.mentions ?? 0) - callsIn(engine, id);
+  return Math.max(unread, callsOutsideThreads(engine, id).length);
 }
 
 /** The words stand in the thread, and not at the end of its conversation. */
 function ThreadMentionRow({ call }: { call: ThreadCall }) {
   const engine = useEngine();
-  const { messageId, conversationId, rootId, at } = call;
+  const { messageId, conversationId, at } = call;
   const title = useAppState((state) => conversationTitle(state, conversationId, engine.device.userId));
   const community = useAppState((state) => communityName(state, conversationId));
   const { data: message } = useAsyncData(() => engine.store.message(messageId), [engine, messageId]);
@@ -157,7 +164,7 @@ function ThreadMentionRow({ call }: { call: ThreadCall }) {
           <CountMark count={1} kind="mention" />
         </>
       }
-      onOpen={() => navigateTo({ section: "activity", conversationId, panel: "thread", threadRoot: rootId })}
+      onOpen={() => openCall(engine, call)}
     />
   );
 }
@@ -169,6 +176,12 @@ function MentionRow({ id }: { id: string }) {
   const community = useAppState((state) => communityName(state, id));
   const summary = useAppState((state) => state.local[id]);
   const count = useAppState((state) => mentionsOutsideThreads(engine, state, id));
+  const open = () => {
+    const first = callsOutsideThreads(engine, id).at(-1);
+    // A device that is new here knows only how many there are.
+    if (first) openCall(engine, first);
+    else openHere(id);
+  };
   return (
     <ActivityRow
       icon={<ConversationIcon id={id} />}
@@ -180,18 +193,14 @@ function MentionRow({ id }: { id: string }) {
           <CountMark count={count} kind="mention" />
         </>
       }
-      onOpen={() => openHere(id)}
+      onOpen={open}
     />
   );
 }
 
-const READ = "Read meanwhile";
-const groupKey = ({ orgId }: Pick<UnreadGroup, "orgId">) => orgId ?? "direct";
-
 function UnreadsCard() {
   const engine = useEngine();
   const groups = useAppState(groupUnreadConversations, (one, other) => keepUnchanged(one, other) === one);
-  const shown = useStillRows({ items: groups, keyOf: groupKey });
   const readAll = () =>
     markAllRead(
       engine,
@@ -209,18 +218,16 @@ function UnreadsCard() {
       }
     >
       {groups.length === 0 && <p>All caught up.</p>}
-      <div {...shown.place}>
-        {shown.items.map(({ orgId, title, ids }) => (
-          <section key={orgId} className="still-list-group">
-            <h3 className="group-heading">{title}</h3>
-            <StillList className="plain-list" past={() => READ}>
-              {(shown.gone.has(groupKey({ orgId })) ? [] : ids).map((id) => (
-                <UnreadRow key={id} id={id} />
-              ))}
-            </StillList>
-          </section>
-        ))}
-      </div>
+      {groups.map(({ orgId, title, ids }) => (
+        <section key={orgId}>
+          <h3 className="group-heading">{title}</h3>
+          <StillList className="plain-list">
+            {ids.map((id) => (
+              <UnreadRow key={id} id={id} />
+            ))}
+          </StillList>
+        </section>
+      ))}
     </ActivityCard>
   );
 }
@@ -244,12 +251,7 @@ function UnreadRow({ id }: { id: string }) {
         </span>
         <CountMark count={unread} />
       </button>
-      <button
-        type="button"
-        className="button secondary small"
-        data-repeated
-        onClick={() => void markRead(engine, id)}
-      >
+      <button type="button" className="button secondary small" onClick={() => void markRead(engine, id)}>
         Mark as read
       </button>
     </div>

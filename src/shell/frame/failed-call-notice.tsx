@@ -17,7 +17,6 @@ export function FailedCallNotice() {
       <button
         type="button"
         className="icon-button"
-        data-repeated
         aria-label="Dismiss"
         onClick={() => dismissFailure(engine)}
       >

@@ -2,6 +2,7 @@ import { act, fireEvent, screen } from "@testing-library/react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { HOUR_MS } from "../../../contract/time/durations";
 import { navigatePath } from "../../application/navigation/routes";
+import type { AppState } from "../../application/state/app-state";
 import { addNotice } from "../../application/state/state-changes";
 import { IDLE_CALL_STATE } from "../../calls/call-state";
 import { renderSignedIn } from "../../testing/signed-in";
@@ -31,6 +32,17 @@ test("why there was no call stands there until it is closed", async () => {
   expect(screen.getByRole("alert").textContent).toBe("No call with Lounge. No microphone was found.");
   fireEvent.click(screen.getByRole("button", { name: "Dismiss" }));
   expect([screen.queryByRole("alert"), state.get().call.failure]).toEqual([null, null]);
+});
+
+test("who may replace this computer's keys stands there, with the way to a new password", async () => {
+  const { state } = await renderSignedIn(<NoticeStack />);
+  const warn = (me: AppState["me"]) => me && { ...me, freshStartFrom: Date.now() + HOUR_MS };
+  act(() => state.update((current) => ({ ...current, me: warn(current.me) })));
+  expect(screen.getByRole("alert").textContent).toMatch(/can begin afresh/);
+  fireEvent.click(screen.getByRole("button", { name: "New password" }));
+  expect(window.location.pathname).toBe("/settings/account");
+  fireEvent.click(screen.getByRole("button", { name: "Dismiss" }));
+  expect(screen.queryByRole("alert")).toBeNull();
 });
 
 test("news of an unsent message stays until its person has come there", async () => {

@@ -11,6 +11,7 @@ import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useText } from "../../i18n/text";
 import { useShownRoute } from "../shown-route";
 import { FailedCallNotice } from "./failed-call-notice";
+import { FreshStartNotice } from "./fresh-start-notice";
 import "./notice-stack.css";
 
 const ERROR_MS = 10_000;
@@ -21,6 +22,7 @@ export function NoticeStack() {
   return (
     <div className="notice-stack">
       <FailedCallNotice />
+      <FreshStartNotice />
       {notices.map((notice) => (
         <NoticeItem key={notice.id} {...notice} />
       ))}
@@ -52,7 +54,6 @@ function NoticeItem({ id, kind, text, unsent }: Notice) {
       <button
         type="button"
         className="icon-button"
-        data-repeated
         aria-label="Dismiss"
         onClick={() => dismissNotice(engine, id)}
       >

@@ -32,7 +32,7 @@ export default function LaterView() {
         onChoose={setTab}
         panelId="later-panel"
       />
-      <div id="later-panel" role="tabpanel" aria-label={tab === "saved" ? "Saved" : "Reminders"} data-still>
+      <div id="later-panel" role="tabpanel" aria-label={tab === "saved" ? "Saved" : "Reminders"}>
         {tab === "saved" ? <SavedList /> : <RemindersPanel />}
       </div>
     </main>

@@ -20,7 +20,7 @@ import {
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { useAsyncData } from "../../application/ui/data/async-data";
-import { PAST, StillList } from "../../application/ui/lists/still-list";
+import { StillList } from "../../application/ui/lists/still-list";
 import { MenuButton } from "../../application/ui/menus/menu-button";
 import { ReminderEditor } from "./reminder-editor";
 import { RemindersUnlockCard } from "./reminders-unlock-card";
@@ -71,19 +71,13 @@ interface ReminderSectionProps {
 }
 
 function ReminderSection({ title, items, emptyText, onEdit }: ReminderSectionProps) {
-  const all = useAppState(({ reminders }) => reminders.items);
-  /** One that has just gone off can be answered where it stands. */
-  const past = (id: string) => {
-    const item = all.find((other) => other.id === id);
-    if (!item) return PAST;
-    return isFinished(item) && "Done";
-  };
+  if (items.length === 0 && !emptyText) return null;
   return (
-    <section aria-label={title} className="still-list-group">
+    <section aria-label={title}>
       <h2 className="group-heading">
         {title} {items.length > 0 && <span className="mark">{items.length}</span>}
       </h2>
-      <StillList className="plain-list" past={past} empty={emptyText && <p className="muted">{emptyText}</p>}>
+      <StillList className="plain-list" empty={<p className="muted">{emptyText}</p>}>
         {items.map((item) => (
           <ReminderRow key={item.id} item={item} onEdit={() => onEdit(item)} />
         ))}
@@ -113,13 +107,7 @@ function ReminderRow({ item, onEdit }: { item: ReminderItem; onEdit: () => void 
         {action.error && <small role="alert">{action.error}</small>}
       </span>
       {isFinished(item) ? (
-        <button
-          type="button"
-          className="button secondary small"
-          data-removes
-          disabled={action.busy}
-          onClick={remove}
-        >
+        <button type="button" className="button secondary small" disabled={action.busy} onClick={remove}>
           Delete
         </button>
       ) : (

@@ -120,7 +120,6 @@ function SavedItemRow({ item }: { item: SavedItem }) {
       <button
         type="button"
         className="button secondary small"
-        data-repeated
         onClick={() => void later(engine, { op: "savedDone", messageId, done: !done })}
       >
         {done ? "Not done" : "Done"}
@@ -128,7 +127,6 @@ function SavedItemRow({ item }: { item: SavedItem }) {
       <button
         type="button"
         className="icon-button"
-        data-removes
         aria-label="Remove from Later"
         onClick={() => void later(engine, { op: "unsave", messageId })}
       >

@@ -9,8 +9,7 @@ import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { CloseButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { LONGEST_SEARCH } from "../../application/ui/forms/search-field";
-import { Coming } from "../../application/ui/keys/coming";
-import { typeAhead } from "../../application/ui/keys/message-boxes";
+import { goThere } from "../../application/ui/keys/message-boxes";
 import { Tabs } from "../../application/ui/tabs";
 import { RESULTS, resultId, SearchResults } from "./search-results";
 import { type SearchRow, type SearchSection, searchSections } from "./search-rows";
@@ -62,14 +61,15 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
   };
   const open = async (row: SearchRow) => {
     if (query) rememberSearch(engine, query);
-    onClose();
     try {
-      await typeAhead(async (goTo) => row.open(goTo));
+      await goThere(async (goTo) => row.open(goTo));
     } catch (error) {
       engine.notice("error", errorMessageOr(error, "Couldn't open that."));
     }
+    // Until then it has the focus: what is typed on isn't for the place below.
+    onClose();
   };
-  const { activeKey, list, move, toFirst, isAwaited } = useActiveRow(rows, isSearching, open);
+  const { activeKey, list, move, toFirst } = useActiveRow(rows, isSearching, open);
   const showMore = async () => {
     if (held <= shown) await loadMore().catch(() => engine.notice("error", "Couldn't load more."));
     setShown(shown + PAGE_SIZE);
@@ -126,8 +126,6 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
           </p>
         )}
       </div>
-      {/* What follows an early Enter is for whoever is found. */}
-      {isAwaited && <Coming />}
       {withDirectory && tab === "all" && (
         <p className="search-dialog-note">
           Everything comes from the server, which only shows what you may see.

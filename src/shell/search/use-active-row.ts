@@ -48,5 +48,5 @@ export function useActiveRow(
     choose(null);
     setAwaited(false);
   };
-  return { activeKey, list, move, toFirst, isAwaited };
+  return { activeKey, list, move, toFirst };
 }

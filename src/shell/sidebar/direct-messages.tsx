@@ -7,7 +7,6 @@ import { type ShellDialog, useShellDialogs } from "../../application/navigation/
 import { usePreferences } from "../../application/preferences/prefs";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
-import { useStillRows } from "../../application/ui/lists/still-list";
 import { pluralize } from "../../i18n/pluralize";
 import { useText } from "../../i18n/text";
 import { useIncomingRequestCount } from "../../people/friends/known-connections";
@@ -73,25 +72,16 @@ export function DirectMessageHub({ showsFriends }: DirectMessageHubProps) {
   );
 }
 
-const REQUESTS = ["requests"];
-const NO_REQUESTS: readonly string[] = [];
-const keyOf = (row: string) => row;
-
 export function MessageRequestsRow() {
   const text = useText();
   const waiting = useAppState((state) => messageRequestIds(state).length);
-  // It would push the conversations below it down.
-  const { items, place } = useStillRows({ items: waiting > 0 ? REQUESTS : NO_REQUESTS, keyOf });
+  if (waiting === 0) return null;
   return (
-    <div {...place}>
-      {items.length > 0 && (
-        <DialogRow
-          dialog={{ kind: "requests" }}
-          icon={<MailQuestion size={18} aria-hidden />}
-          label={text("side_message_requests", { n: waiting })}
-        />
-      )}
-    </div>
+    <DialogRow
+      dialog={{ kind: "requests" }}
+      icon={<MailQuestion size={18} aria-hidden />}
+      label={text("side_message_requests", { n: waiting })}
+    />
   );
 }
 

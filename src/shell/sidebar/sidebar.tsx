@@ -217,7 +217,6 @@ function ScrolledList({ place, top, isLoading, onMenu, children }: ScrolledListP
     <div
       ref={list}
       className="sidebar-list scroll"
-      data-still
       onScroll={(event) => keepScrollPosition(place, event.currentTarget.scrollTop)}
       onContextMenu={(event) => {
         if (event.defaultPrevented || !(event.target instanceof Element)) return;

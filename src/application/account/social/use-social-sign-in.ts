@@ -4,7 +4,6 @@ import type { SessionGrant } from "../../../../contract/accounts/account-records
 import { entryOf } from "../../../../contract/reading/entry-of";
 import type { DeviceProof } from "../../api/account-sign-in-api";
 import { type ApiClient, ApiError } from "../../api/api";
-import { useWork } from "../../ui/keys/held-focus";
 import { defaultDeviceName } from "../browser-name";
 import { hostAnswer } from "../host-answer";
 import {
@@ -48,7 +47,6 @@ export type ProviderSignIn = ReturnType<typeof useProviderSignIn>;
 export function useProviderSignIn(props: ProviderSignInOptions) {
   const { api, mode = "login", password, totpCode, deviceProof, onSignedIn, onLinked } = props;
   const [running, setRunning] = useState<SocialProvider | null>(null);
-  useWork(running !== null);
   const [lastProvider, setLastProvider] = useState<SocialProvider>("google");
   const [followUp, setFollowUp] = useState<FollowUp | null>(null);
   const [error, setError] = useState<string | null>(null);

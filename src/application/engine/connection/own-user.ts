@@ -126,6 +126,7 @@ function withProfile(me: OwnRecord, user: UserProfile): OwnRecord {
     notificationsPausedUntil: user.notificationsPausedUntil,
     presenceMode: user.presenceMode,
     presenceUntil: user.presenceUntil,
+    freshStartFrom: user.freshStartFrom,
     pronouns: user.pronouns,
     profileBanner: user.profileBanner,
   };

@@ -122,9 +122,7 @@ export const PEOPLE: EngineArea = {
     "user.updated": (engine, { userId }) => userUpdated(engine, userId),
     "devices.changed": (engine, { userId }) => {
       engine.directory.invalidateUser(userId);
-      if (userId !== engine.device.userId) return;
-      bumpRevision(engine, "accountRev");
-      bumpRevision(engine, "devicesRev");
+      if (userId === engine.device.userId) bumpRevision(engine, "accountRev");
     },
     presence: (engine, { userId, online, presence }) => {
       hearPresence(engine, userId, online, presence);

@@ -127,7 +127,6 @@ export function applyMetadata(state: AppState, { began, server, orgs, conversati
     meetingsRev: later(state.meetingsRev),
     profilesRev: later(state.profilesRev),
     accountRev: later(state.accountRev),
-    devicesRev: later(state.devicesRev),
   };
 }
 

@@ -27,12 +27,12 @@ import {
   conversationSummary,
   countAnew,
   forgetCall,
-  hearCallsIn,
+  hearCalls,
   refreshPreview,
 } from "../reading/conversation-summaries";
 import { whoIsCalled } from "../reading/mentioned";
 import { noteNews, tellNews } from "../reading/news";
-import { applyThreadMark, markReadSoon, seeThreadSoon, stayAtCall } from "../reading/reading";
+import { applyThreadMark, markReadSoon, seeThreadSoon } from "../reading/reading";
 import { viewedConversation, viewedThread } from "../reading/reading-place";
 import { noteCall, threadOf } from "../reading/thread-calls";
 import { changeMessage, show } from "./message-status";
@@ -148,12 +148,9 @@ async function announce(engine: Engine, message: LocalMessage): Promise<void> {
   // Whoever is called in a thread doesn't see it beside the thread.
   const isInTimeline = viewedConversation(engine) === conversationId && !(rootId && calls);
   const isViewed = isReadInThread || isInTimeline;
-  if (calls && !deleted && !isViewed) {
-    if (rootId) noteCall(engine, message, rootId);
-    else stayAtCall(engine, message);
-  }
+  if (calls && !deleted && !isViewed) noteCall(engine, message, rootId);
   // They have answered there on another device.
-  if (rootId && outgoing) await hearCallsIn(engine, rootId);
+  if (rootId && outgoing) await hearCalls(engine, (call) => call.rootId === rootId);
   await bumpSummary(engine, message, {
     unread: !outgoing && !deleted && !isViewed,
     mention: calls !== null && !deleted && !isViewed,

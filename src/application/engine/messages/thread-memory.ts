@@ -6,13 +6,14 @@ import { type Engine, engineMemory } from "../engine";
 const MOST_SEEN = 500;
 const MOST_CALLS = 500;
 
-/** A message in a thread that names the user. */
+/** A message that names the user. */
 const ThreadCall = v.object({
   messageId: v.string(),
   conversationId: v.string(),
-  rootId: v.string(),
+  /** Of its thread. */
+  rootId: v.nullable(v.string()),
   at: v.number(),
-  /** The thread was seen. The service counts the call until its conversation is read. */
+  /** The service counts the call until its conversation is read. */
   isSeen: v.optional(v.boolean(), false),
 });
 export type ThreadCall = v.InferOutput<typeof ThreadCall>;

@@ -289,26 +289,6 @@ test.each([
   expect({ first, last, detached, historyReady }).toEqual({ ...expected, historyReady: true });
 });
 
-test.each([
-  { call: 1990, first: 1941, last: 2000 },
-  { call: 10, first: 1, last: 20 },
-])("a conversation opens at the message that calls the user, number $call of 2,000", async (expected) => {
-  const { engine, window, shown } = await setUp();
-  const texts = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at);
-  const firstCall = { messageId: `a-${expected.call}`, serverTs: expected.call };
-  const counts = { last: null, lastMain: null, readUpTo: 5, unread: 1995, mentions: 1, firstCall };
-  engine.answers["GET /v2/messages/summary"] = { conversations: [{ conversationId: "a", ...counts }] };
-  engine.answers["GET /v2/conversations/a/messages"] = ({ route }: { route: string }) =>
-    pageOf("a", route.includes("around=") ? texts(1, 20) : texts(1941, 2000), true);
-  await openConversation(engine, "a");
-  const [first, last] = [shown("a")?.[0], shown("a")?.at(-1)].map(Number);
-  expect({ call: window("a")?.beginAt, first, last }).toEqual({ ...expected, call: `a-${expected.call}` });
-
-  // They have read it, and go on to the end.
-  await loadLatest(engine, "a");
-  expect([shown("a")?.at(-1), window("a")?.beginAt]).toEqual(["2000", null]);
-});
-
 test("a page of nothing but replies brings the messages before it along", async () => {
   const { engine, window, shown } = await setUp();
   const reply = (at: number) => ({

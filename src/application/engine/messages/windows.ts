@@ -17,7 +17,7 @@ import { syncCalls } from "../call-log";
 import { SharedLoads } from "../connection/shared-load";
 import { untilAnswered } from "../connection/until-answered";
 import { type Engine, type EngineArea, engineMemory } from "../engine";
-import { conversationSummary, firstCall } from "../reading/conversation-summaries";
+import { conversationSummary } from "../reading/conversation-summaries";
 import { readOn } from "../reading/reading";
 import { readingPlace } from "../reading/reading-place";
 import { summariesLoaded, syncSummaries } from "../reading/summary-sync";
@@ -58,7 +58,6 @@ export async function openConversation(engine: Engine, id: string | null): Promi
     ...window,
     items: window.detached ? [] : keepNewest(window, HISTORY_PAGE_SIZE).items,
     unreadAfter: known && known.unread > 0 ? known.readUpTo : null,
-    beginAt: null,
     hasMore: false,
     opening,
     historyReady: false,
@@ -79,12 +78,11 @@ async function loadFirst(engine: Engine, id: string, isOvertaken: () => boolean)
   if (isOvertaken()) return;
   if (first || !isPreview(engine, id)) {
     const newest = await filledWithMain(engine, id, await newestMessages(engine, id, first), isOvertaken);
-    const beginAt = await callToShow(engine, id);
-    const isStaying = first !== null && (await stayElsewhere(engine, id, newest, beginAt));
+    const isStaying = first !== null && (await stayFurtherUp(engine, id, newest));
     if (isOvertaken()) return;
     readingPlace(engine).isReady = true;
     changeWindow(engine, id, (window) => ({
-      ...beginning(isStaying ? window : withNewest(window, newest, first !== null), beginAt),
+      ...(isStaying ? window : withNewest(window, newest, first !== null)),
       unreadAfter: unread > 0 ? readUpTo : null,
     }));
     void syncCalls(engine, id);
@@ -103,7 +101,7 @@ export function loadMissing(engine: Engine): Promise<void> {
     const isMissing = id !== null && engine.state.get().messages[id]?.historyReady === false;
     if (!isMissing || own.openings !== opening) return;
     await markMissed(engine, id);
-    await loadLatest(engine, id, true).finally(() => {
+    await loadLatest(engine, id).finally(() => {
       // Without it, one reads on in what is there.
       if (own.openings !== opening) return;
       readingPlace(engine).isReady = true;
@@ -203,28 +201,11 @@ function passedOver(engine: Engine, id: string, [first]: readonly LocalMessage[]
   return read && first && compareMessages(read, first) < 0 ? read : null;
 }
 
-/** Whoever is called goes on reading there, unless they read further up already. */
-async function callToShow(engine: Engine, id: string): Promise<string | null> {
-  const call = await firstCall(engine, id);
-  return readingPlace(engine).isFurtherUp ? null : call;
-}
-
-/** One that can't be had leads nobody there later. */
-function beginning(window: MessageWindow, beginAt: string | null): MessageWindow {
-  return { ...window, beginAt: window.items.some(({ id }) => id === beginAt) ? beginAt : null };
-}
-
-/** So much has come that the newest messages don't reach what one is reading, or is to read: the window shows that. */
-async function stayElsewhere(
-  engine: Engine,
-  id: string,
-  { items, hasMore }: Newest,
-  beginAt: string | null,
-): Promise<boolean> {
-  const passed = items.some((message) => message.id === beginAt) ? null : beginAt;
-  const read = hasMore && (passedOver(engine, id, items)?.id ?? passed);
+/** So much has come that the newest messages don't reach what one is reading: the window stays there. */
+async function stayFurtherUp(engine: Engine, id: string, { items, hasMore }: Newest): Promise<boolean> {
+  const read = hasMore && passedOver(engine, id, items);
   if (!read) return false;
-  const around = loadAround(engine, id, read, windowVersion(engine, id));
+  const around = loadAround(engine, id, read.id, windowVersion(engine, id));
   return await around.then(
     () => true,
     // It may have been deleted meanwhile.
@@ -301,7 +282,6 @@ export async function loadAround(
     items,
     hasMore: page.more,
     detached: true,
-    beginAt: null,
     historyReady: true,
     preview: false,
   }));
@@ -350,19 +330,16 @@ export async function reloadStretch(engine: Engine, id: string): Promise<void> {
   });
 }
 
-/** Back to the newest messages. Whoever has missed some is led to the one that calls them. */
-export async function loadLatest(engine: Engine, id: string, hasMissed = false): Promise<void> {
+/** Back to the newest messages. */
+export async function loadLatest(engine: Engine, id: string): Promise<void> {
   const version = moveWindow(engine, id);
   const page = await loadPage(engine, id, {});
   const isOvertaken = () => windowVersion(engine, id) !== version;
   const newest = await filledWithMain(engine, id, await newestMessages(engine, id, page), isOvertaken);
-  const beginAt = hasMissed ? await callToShow(engine, id) : null;
-  const isStaying = await stayElsewhere(engine, id, newest, beginAt);
+  const isStaying = await stayFurtherUp(engine, id, newest);
   if (isOvertaken()) return;
   if (readingPlace(engine).conversationId === id) readingPlace(engine).isReady = true;
-  changeWindow(engine, id, (window) =>
-    beginning(isStaying ? window : withNewest(window, newest, true), beginAt),
-  );
+  if (!isStaying) changeWindow(engine, id, (window) => withNewest(window, newest, true));
 }
 
 /** Adds older messages before those that are shown. A failure is told to the user. */

@@ -7,6 +7,7 @@ import type { AppState } from "../../state/app-state";
 import { keepUnchanged } from "../../state/unchanged";
 import { type Engine, engineMemory } from "../engine";
 import { keepWaiting } from "../messages/keep-waiting";
+import type { ThreadCall } from "../messages/thread-memory";
 import { SerialChains } from "../serial-chains";
 import { whoIsCalled } from "./mentioned";
 import { callsIn, dropCall, endCalls, isSeenInThread, noteCall, seenCalls, threadOf } from "./thread-calls";
@@ -211,12 +212,12 @@ export async function countAnew(engine: Engine, before: LocalMessage, after: Loc
   const moreMentions = Number(isCall(after)) - Number(isCall(before));
   if (moreUnread === 0 && moreMentions === 0) return;
   const rootId = threadOf(engine, after);
-  const wasCalled = moreMentions < 0 && dropCall(engine, after.id);
+  const wasCalled = moreMentions < 0 && dropCall(engine, after.id) && rootId !== null;
   const isSeen = isSeenInThread(engine, after);
   await updateSummary(engine, conversationId, ({ readUpTo, unread, mentions, isMarkedUnread }) => {
     const isNew = !outgoing && kind !== "call" && (serverTs ?? sortTs) > readUpTo;
     const isHeard = wasCalled || (isNew && !isSeen);
-    if (isHeard && rootId && moreMentions > 0) noteCall(engine, after, rootId);
+    if (isHeard && moreMentions > 0) noteCall(engine, after, rootId);
     if (isMarkedUnread) return null;
     return {
       unread: Math.max(0, unread + (isNew ? moreUnread : 0)),
@@ -231,21 +232,18 @@ export async function forgetCall(engine: Engine, conversationId: string, message
   await updateSummary(engine, conversationId, ({ mentions }) => ({ mentions: Math.max(0, mentions - 1) }));
 }
 
-/** The user has seen a thread up to a time. Answers whether it had called them. */
-export async function hearCallsIn(
-  engine: Engine,
-  rootId: string,
-  upTo = Number.POSITIVE_INFINITY,
-): Promise<boolean> {
-  const calls = endCalls(engine, rootId, upTo);
+/** The user has seen some messages of a conversation. Answers whether they had called them. */
+export async function hearCalls(engine: Engine, isSeen: (call: ThreadCall) => boolean): Promise<boolean> {
+  const calls = endCalls(engine, isSeen);
   const [call] = calls;
   if (!call) return false;
   await updateSummary(engine, call.conversationId, ({ unread, mentions, readUpTo, isMarkedUnread }) => {
-    // Whoever has read the conversation since has only the mention left.
-    const unseen = isMarkedUnread ? [] : calls.filter(({ at }) => at > readUpTo);
+    // Whoever has read the conversation since has only the mentions in threads left.
+    const unseen = calls.filter(({ at }) => at > readUpTo);
+    const mentioned = calls.filter((call) => call.rootId !== null || unseen.includes(call));
     return {
-      unread: Math.max(0, unread - unseen.length),
-      mentions: Math.max(0, mentions - calls.length),
+      unread: Math.max(0, unread - (isMarkedUnread ? 0 : unseen.length)),
+      mentions: Math.max(0, mentions - mentioned.length),
     };
   });
   return true;
@@ -253,6 +251,7 @@ export async function hearCallsIn(
 
 /** The user has read up to a server time, on another device or before this start. What came later stays unread. */
 export function applyReadMark(engine: Engine, conversationId: string, upTo: number): Promise<void> {
+  endCalls(engine, (call) => !call.rootId && call.conversationId === conversationId && call.at <= upTo);
   return updateSummary(engine, conversationId, async (summary) => {
     const readUpTo = Math.max(summary.readUpTo, upTo);
     const { messages, unread, mentions } = await newsSince(engine, conversationId, upTo);
@@ -264,48 +263,6 @@ export function applyReadMark(engine: Engine, conversationId: string, upTo: numb
       mentions: Math.max(Math.min(summary.mentions, mentions), read.mentions),
     };
   });
-}
-
-/** The user has seen the messages up to a server time. Of those behind it, the device may know no more than their number. */
-export function applySeen(engine: Engine, conversationId: string, upTo: number): Promise<void> {
-  return updateSummary(engine, conversationId, async ({ readUpTo, unread, mentions }) => {
-    const { messages } = await newsSince(engine, conversationId, readUpTo);
-    const seen = messages.filter(({ serverTs, sortTs }) => (serverTs ?? sortTs) <= upTo);
-    const calls = seen.filter((message) => isCallOutsideThreads(engine, message)).length;
-    return {
-      readUpTo: Math.max(readUpTo, upTo),
-      unread: Math.max(0, unread - seen.length),
-      mentions: Math.max(callsIn(engine, conversationId), mentions - calls),
-    };
-  });
-}
-
-const isCallOutsideThreads = (engine: Engine, message: LocalMessage) =>
-  !threadOf(engine, message) && whoIsCalled(engine, message) !== null;
-
-/** By conversation, the oldest unread message outside of threads that calls the user, as the service has told. */
-const toldCalls = engineMemory(() => new Map<string, FirstCall>());
-
-export interface FirstCall {
-  messageId: string;
-  serverTs: number;
-}
-
-export function noteFirstCall(engine: Engine, conversationId: string, call: FirstCall | null): void {
-  if (call) toldCalls(engine).set(conversationId, call);
-  else toldCalls(engine).delete(conversationId);
-}
-
-/** The message by which the user goes on reading when they are called. Since the last start, the device may not have had it. */
-export async function firstCall(engine: Engine, conversationId: string): Promise<string | null> {
-  const { unread, mentions, readUpTo } = await conversationSummary(engine, conversationId);
-  if (unread === 0 && mentions === 0) return null;
-  const told = toldCalls(engine).get(conversationId);
-  if (told && told.serverTs > readUpTo && !(await engine.store.message(told.messageId))?.deleted) {
-    return told.messageId;
-  }
-  const { messages } = await newsSince(engine, conversationId, readUpTo);
-  return messages.findLast((message) => isCallOutsideThreads(engine, message))?.id ?? null;
 }
 
 export async function setUnreadLocally(

@@ -16,6 +16,7 @@ export interface ReadingPlace {
   isFurtherUp: boolean;
   /** The window is in front, and nothing covers the conversation. */
   isFocused: boolean;
+  isInSight: (messageId: string) => boolean;
 }
 
 export const readingPlace = engineMemory(
@@ -27,6 +28,7 @@ export const readingPlace = engineMemory(
     atLatest: false,
     isFurtherUp: false,
     isFocused: true,
+    isInSight: () => false,
   }),
 );
 

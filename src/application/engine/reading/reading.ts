@@ -9,15 +9,20 @@ import { enqueueControl } from "../messages/controls";
 import { keepWaiting } from "../messages/keep-waiting";
 import { threadMemory } from "../messages/thread-memory";
 import {
-  applySeen,
   conversationSummary,
-  hearCallsIn,
+  hearCalls,
   newsSince,
   readCounts,
   updateSummary,
 } from "./conversation-summaries";
-import { readingPlace, viewedConversation, viewedOffline, viewedThread } from "./reading-place";
-import { keepThreads, openCalls } from "./thread-calls";
+import {
+  type ReadingPlace,
+  readingPlace,
+  viewedConversation,
+  viewedOffline,
+  viewedThread,
+} from "./reading-place";
+import { endCalls, keepThreads, openCalls } from "./thread-calls";
 
 const READ_AFTER = 400;
 
@@ -27,23 +32,29 @@ const memory = engineMemory(() => ({
   missed: new Map<string, (() => void)[]>(),
   /** By conversation, the last mark that was sent. */
   sent: new Map<string, number>(),
-  /** The message that calls the user where the view stands, until they have looked there. */
-  call: null as { message: LocalMessage; rootId: string | null } | null,
 }));
 
-/** The timeline says whether its end is in sight. */
-export function setReadingLatest(engine: Engine, conversationId: string, atLatest: boolean): void {
+/** The timeline says whether its end is in sight, and which messages are. */
+export function setReadingLatest(
+  engine: Engine,
+  conversationId: string,
+  atLatest: boolean,
+  isInSight: ReadingPlace["isInSight"] = () => false,
+): void {
   const place = readingPlace(engine);
   if (place.conversationId !== conversationId) return;
   place.isFurtherUp = !atLatest;
+  place.isInSight = isInSight;
   const { historyReady = true, detached = false } = engine.state.get().messages[conversationId] ?? {};
   if (!place.isReady) return;
   place.atLatest = historyReady && atLatest && !detached;
   readOn(engine);
 }
 
-/** Whoever stands at the end of a conversation has soon read it. */
+/** Whoever stands at the end of a conversation has soon read it, but may not have seen who calls them further up. */
 export function readOn(engine: Engine): void {
+  const { isFocused, isInSight } = readingPlace(engine);
+  if (isFocused) void hearCalls(engine, ({ rootId, messageId }) => !rootId && isInSight(messageId));
   const conversationId = viewedConversation(engine) ?? viewedOffline(engine);
   if (conversationId) markReadSoon(engine, conversationId);
 }
@@ -60,8 +71,6 @@ export function setFocused(engine: Engine, isFocused: boolean): void {
   readingPlace(engine).isFocused = isFocused;
   readOn(engine);
   seeThread(engine);
-  const { call } = memory(engine);
-  if (call) seeCallSoon(engine, call.message, call.rootId);
 }
 
 /** Whoever has something else in front hasn't seen what came into the open thread. */
@@ -94,45 +103,11 @@ export function seeThreadSoon(engine: Engine, rootId: string, ifMissed: () => vo
   }, READ_AFTER);
 }
 
-/**
- * The view has been led to a message that calls the user, in a conversation or in a thread of it: up to there they have
- * read, also if they don't go on to the end.
- */
-export function seeCallSoon(engine: Engine, message: LocalMessage, rootId: string | null): void {
-  const { conversationId, sortTs } = message;
-  const call = { message, rootId };
-  memory(engine).call = call;
-  setTimeout(() => {
-    const place = readingPlace(engine);
-    const isThere = rootId ? place.threadRoot === rootId : place.conversationId === conversationId;
-    if (engine.live.aborted || memory(engine).call !== call || !place.isFocused) return;
-    memory(engine).call = null;
-    if (!isThere) return;
-    if (rootId) void markThread(engine, conversationId, rootId, sortTs);
-    else void markUpTo(engine, conversationId, cameAt(message));
-  }, READ_AFTER);
-}
-
-/** The view has gone on to another message at once. */
-export function leaveCall(engine: Engine): void {
-  memory(engine).call = null;
-}
-
-/** While nobody looks, a view at the end would follow the newest messages past the one that calls the user. */
-export function stayAtCall(engine: Engine, { id, conversationId }: LocalMessage): void {
-  const place = readingPlace(engine);
-  if (place.conversationId !== conversationId || place.isFocused || place.isFurtherUp) return;
-  engine.state.update((state) => {
-    const window = state.messages[conversationId];
-    if (!window) return state;
-    return { ...state, messages: { ...state.messages, [conversationId]: { ...window, beginAt: id } } };
-  });
-}
-
 /** By the person's own word: with everything that was said in threads. */
 export async function markRead(engine: Engine, conversationId: string): Promise<void> {
   const calls = openCalls(engine).filter((call) => call.conversationId === conversationId);
-  for (const { rootId, at } of calls) await markThread(engine, conversationId, rootId, at);
+  for (const { rootId, at } of calls) if (rootId) await markThread(engine, conversationId, rootId, at);
+  endCalls(engine, (call) => call.conversationId === conversationId);
   await markSeen(engine, conversationId);
 }
 
@@ -165,7 +140,7 @@ async function markThread(
 
 /** The user has seen a thread up to a time, here or on another device. Answers whether that is news. */
 export async function applyThreadMark(engine: Engine, rootId: string, upTo: number): Promise<boolean> {
-  const wasCalled = await hearCallsIn(engine, rootId, upTo);
+  const wasCalled = await hearCalls(engine, (call) => call.rootId === rootId && call.at <= upTo);
   const { seen } = threadMemory(engine);
   const isNew = upTo > (seen.get(rootId) ?? 0);
   if (isNew) {
@@ -191,13 +166,6 @@ async function markSeen(engine: Engine, conversationId: string): Promise<void> {
   if (!newest) return;
   const mark = cameAt(newest);
   if (readUpTo < mark) await tellRead(engine, conversationId, mark);
-}
-
-async function markUpTo(engine: Engine, conversationId: string, mark: number): Promise<void> {
-  const { readUpTo } = await conversationSummary(engine, conversationId);
-  if (readUpTo >= mark) return;
-  await applySeen(engine, conversationId, mark);
-  await tellRead(engine, conversationId, mark);
 }
 
 /** Without the service, the device may know of messages that it hasn't had: then nothing of them counts as read. */

@@ -16,7 +16,6 @@ import {
   NOTHING_UNREAD,
   newsSince,
   noteCounted,
-  noteFirstCall,
   publishSummaries,
   readCounts,
   seenInThreads,
@@ -32,8 +31,6 @@ const SummaryEntry = record({
   readUpTo: v.number(),
   unread: integer,
   mentions: integer,
-  /** The oldest unread message outside of threads that calls the user. */
-  firstCall: orNull(record({ messageId: v.string(), serverTs: v.number() })),
 });
 type SummaryEntry = v.InferOutput<typeof SummaryEntry>;
 
@@ -75,8 +72,7 @@ async function fetchSummaries(engine: Engine): Promise<void> {
   const entries = answer?.conversations ?? [];
   await ensureUsers(engine, groupSenders(engine, entries));
   for (const entry of entries) {
-    const { conversationId: id, last, lastMain, firstCall } = entry;
-    noteFirstCall(engine, id, firstCall);
+    const { conversationId: id, last, lastMain } = entry;
     for (const message of [lastMain, last]) if (message) await ingest(engine, message, { history: true });
     await storeSummaryChange(engine, id, async (summary) => ({
       // The service has just told what was said last, if anything was.

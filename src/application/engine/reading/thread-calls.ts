@@ -1,6 +1,6 @@
 /**
  * Who is named in a thread reads it there, and not at the end of its conversation: such a call counts until its thread was
- * seen.
+ * seen. Any other counts until its conversation was read, and Activity leads to it until it was in sight.
  */
 import type { LocalMessage } from "../../messages/local-message";
 import type { Engine } from "../engine";
@@ -24,8 +24,9 @@ export function isOpenCall(engine: Engine, messageId: string): boolean {
   return threadMemory(engine).calls.get(messageId)?.isSeen === false;
 }
 
+/** In its threads. */
 export function callsIn(engine: Engine, conversationId: string): number {
-  return openCalls(engine).filter((call) => call.conversationId === conversationId).length;
+  return openCalls(engine).filter((call) => call.conversationId === conversationId && call.rootId).length;
 }
 
 /** Newest first. */
@@ -44,7 +45,7 @@ export function keepThreads(engine: Engine): void {
   void keepWaiting(engine);
 }
 
-export function noteCall(engine: Engine, message: LocalMessage, rootId: string): void {
+export function noteCall(engine: Engine, message: LocalMessage, rootId: string | null): void {
   const { id: messageId, conversationId, sortTs: at } = message;
   threadMemory(engine).calls.set(messageId, { messageId, conversationId, rootId, at, isSeen: false });
   void keepWaiting(engine);
@@ -58,8 +59,8 @@ export function dropCall(engine: Engine, messageId: string): boolean {
 }
 
 /** Gives those that it has ended. */
-export function endCalls(engine: Engine, rootId: string, upTo: number): ThreadCall[] {
-  const ended = openCalls(engine).filter((call) => call.rootId === rootId && call.at <= upTo);
+export function endCalls(engine: Engine, isSeen: (call: ThreadCall) => boolean): ThreadCall[] {
+  const ended = openCalls(engine).filter(isSeen);
   for (const call of ended) threadMemory(engine).calls.set(call.messageId, { ...call, isSeen: true });
   if (ended.length > 0) void keepWaiting(engine);
   return ended;

@@ -392,9 +392,25 @@ test.each<[string, string, (place: CalledInThread) => Promise<unknown>]>([
     await outboxSettled(other.engine);
     for (const device of [other, phone]) await syncSummaries(await device.restart());
     expect(mentions()).toEqual([left, left]);
-    expect([other, phone].flatMap(({ engine }) => openCalls(engine))).toEqual([]);
+    const calls = [other, phone].flatMap(({ engine }) => openCalls(engine));
+    expect(calls.filter(({ rootId }) => rootId === root)).toEqual([]);
   },
 );
+
+test("whoever has read on at the end is still led to who called them further up, until they have seen it", async () => {
+  const [one, other] = [await liveAccount(page.service, "Abe"), await liveAccount(page.service, "Bea")];
+  const { id, say } = await groupOf(one, other);
+  const { engine } = other;
+  const summary = () => engine.state.get().local[id];
+  await say(`@${engine.device.username}, can you drive?`);
+  await soon(() => expect(summary()).toMatchObject({ unread: 1, mentions: 1 }));
+  await openConversation(engine, id);
+  setReadingLatest(engine, id, true);
+  await soon(() => expect(summary()).toMatchObject({ unread: 0, mentions: 0 }));
+  expect(openCalls(engine)).toHaveLength(1);
+  setReadingLatest(engine, id, false, () => true);
+  expect(openCalls(engine)).toEqual([]);
+});
 
 test("a thread that was seen leaves its conversation unread, also while the service hasn't heard of it", async () => {
   const { other, say, summary } = await writing("Yves", "Zoe");

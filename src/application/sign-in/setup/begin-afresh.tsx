@@ -5,7 +5,7 @@ import { formatEnd } from "../../../i18n/dates";
 import { useText } from "../../../i18n/text";
 import { authErrorText } from "../../account/auth-error-text";
 import { StepHeading } from "../../account/step-heading";
-import { type FreshStart, requestFreshStart, sendFreshStartCode } from "../../api/fresh-start-api";
+import { requestFreshStart, sendFreshStartCode } from "../../api/fresh-start-api";
 import { useAction } from "../../ui/data/action";
 import { BackButton, Form, SubmitButton, TextField, TextLinkButton } from "../../ui/forms/forms";
 import type { SetupWayProps } from "./setup-way";
@@ -20,30 +20,31 @@ export function BeginAfresh({ creds, onGranted, onBack }: BeginAfreshProps) {
   const text = useText();
   const [sentTo, setSentTo] = useState<string | null>(null);
   const [code, setCode] = useState("");
-  const [answer, setAnswer] = useState<Exclude<FreshStart, { state: "granted" }> | null>(null);
+  /** Why it has to wait. */
+  const [waiting, setWaiting] = useState<string | null>(null);
   const action = useAction(authErrorText);
 
   const send = () =>
     action.run(async () => {
       const { email } = await sendFreshStartCode(creds);
-      setAnswer(null);
+      setWaiting(null);
       setCode("");
       setSentTo(email);
     });
   const begin = () =>
     action.run(async () => {
-      const answered = await requestFreshStart(creds, digitsOnly(code));
-      if (answered.state === "granted") return onGranted();
+      const answer = await requestFreshStart(creds, digitsOnly(code));
+      if (answer.state === "granted") return onGranted();
       setSentTo(null);
-      setAnswer(answered);
+      setWaiting(text("afresh_waits", { devices: answer.devices.join(", "), time: formatEnd(answer.from) }));
     });
 
   return (
     <Form onSubmit={sentTo === null ? send : begin}>
       <BackButton disabled={action.busy} onClick={onBack} />
       <StepHeading title={text("afresh_title")} />
-      {answer ? (
-        <p role="alert">{answerText(text, answer)}</p>
+      {waiting ? (
+        <p role="alert">{waiting}</p>
       ) : (
         <>
           <p>{text("afresh_stays")}</p>
@@ -79,15 +80,4 @@ export function BeginAfresh({ creds, onGranted, onBack }: BeginAfreshProps) {
       )}
     </Form>
   );
-}
-
-function answerText(
-  text: ReturnType<typeof useText>,
-  answer: Exclude<FreshStart, { state: "granted" }>,
-): string {
-  if (answer.state === "refused") {
-    return text("afresh_refused", { device: answer.by, time: formatEnd(answer.againAt) });
-  }
-  const devices = answer.devices.map(({ name }) => name).join(", ");
-  return text("afresh_asked", { devices, time: formatEnd(answer.until) });
 }

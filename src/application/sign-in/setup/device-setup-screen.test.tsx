@@ -3,13 +3,13 @@ import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { pairingFingerprint } from "../../../../contract/crypto/pairing";
 import { encodeRecoveryKey } from "../../../../contract/crypto/recovery-key";
+import { DAY_MS } from "../../../../contract/time/durations";
 import type { VantroDesktop } from "../../../../desktop/shared/bridge";
 import { mailedCode, newPerson, type Person, type SignedUp } from "../../../../service/testing/people";
 import { approveFromPhone } from "../../../../service/testing/phone";
 import type { DeviceRecord } from "../../account/keys/device-record";
 import { addDeviceWithSeed } from "../../account/keys/enrolment";
 import { tellStored } from "../../account/keys/first-key-backup";
-import { FreshStartQuestion } from "../../account/keys/fresh-start-question";
 import { SetupGrantSession } from "../../account/setup-session";
 import { holdAnswers } from "../../account/testing/held-answer";
 import { servePage } from "../../account/testing/served-page";
@@ -237,9 +237,9 @@ test("an approval that comes too late adds nothing, and its seed is overwritten"
   vi.restoreAllMocks();
 });
 
-test("who has no way to the keys begins afresh, once the other devices had their say", async () => {
+test("who has no way to the keys begins afresh, a day later where another device is in use", async () => {
   const person = await newPerson(page.service, "Bea");
-  await setUp(person);
+  const { unmount } = await setUp(person);
   const begin = async () => {
     await press("Email me a code");
     const field = await screen.findByLabelText("Verification code");
@@ -249,14 +249,13 @@ test("who has no way to the keys begins afresh, once the other devices had their
   await press("I have neither");
   screen.getByText(/^Closed for good: your reminders/);
   await begin();
-  expect(await alertText()).toMatch(/can refuse until .*: Browser\. Is one at hand\?/);
+  expect(await alertText()).toMatch(/still in use on Browser, so you can begin afresh from/);
   expect(onBeginAfresh).not.toHaveBeenCalled();
 
-  render(
-    <FreshStartQuestion engine={{ api: new ApiClient(""), device: person as unknown as DeviceRecord }} />,
-  );
-  await press("It's me");
-  await waitFor(() => expect(screen.queryByText(/Somebody who reads your email/)).toBeNull());
+  unmount();
+  await page.service.pass(DAY_MS);
+  await setUp(person);
+  await press("I have neither");
   await begin();
   await waitFor(() => expect(onBeginAfresh).toHaveBeenCalledOnce());
 });

@@ -3,7 +3,6 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import { describeFailure } from "../../readable-error";
 import { useEngineIfAny } from "../../state/engine-context";
 import { dialogFocusStack } from "../keys/focus";
-import { useWork } from "../keys/held-focus";
 
 /**
  * What becomes of a step whose place is left: what the service has been asked for goes on; what heeds the signal stops; and
@@ -56,7 +55,6 @@ export function useAction(describe: (error: unknown) => string = describeFailure
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const running = useRef<AbortController>(null);
-  useWork(busy);
   useEffect(() => () => running.current?.abort(), []);
   const run = useCallback(
     async (step: Step, onLeaving: OnLeaving = "goesOn") => {

@@ -1,7 +1,6 @@
 /** A part of a screen with what it loads: the shape of it at first, a failure with a way out, then the content. */
 import type { ReactNode } from "react";
 import { FailedState } from "../empty-state";
-import { useWork } from "../keys/held-focus";
 import { SkeletonRows } from "../skeleton";
 import type { AsyncData } from "./async-data";
 
@@ -14,8 +13,6 @@ interface LoadedProps<T> {
 
 /** What was loaded before stays while a newer answer is on its way, and when it fails. */
 export function Loaded<T>({ from, shape = <SkeletonRows />, children }: LoadedProps<T>) {
-  // Before the first answer, there was nothing that could have been pressed for it.
-  useWork(from.loading && (from.data !== null || from.error !== null));
   if (from.data !== null) return children(from.data);
   if (from.loading) return shape;
   return <FailedState title={from.error ?? undefined} onRetry={from.reload} />;

@@ -1,7 +1,7 @@
 /** Every modal dialog. Whoever has written or chosen something in it is asked before it goes. */
 import { useRef, useState } from "react";
 import { useText } from "../../../i18n/text";
-import { type LeaveQuestion, wasLedAway } from "../../navigation/leaving";
+import { type LeaveQuestion, wasLedOn } from "../../navigation/leaving";
 import { useEngineIfAny } from "../../state/engine-context";
 import { workIn } from "../data/action";
 import { DialogFrame, type DialogFrameProps } from "./dialog-frame";
@@ -43,7 +43,7 @@ export function ModalDialog({ isWritten, ...frame }: ModalDialogProps) {
     const isSearching = focused instanceof HTMLInputElement && focused.value !== "";
     const isInUse = isSearching && element.current?.contains(focused) === true;
     const isHeld = guard.isHeld() || questions.size > 0 || isInUse;
-    if (!wasLedAway() || !isHeld) onClose();
+    if (!wasLedOn() || !isHeld) onClose();
   };
   return (
     <DialogQuestions value={questions}>

@@ -16,7 +16,7 @@ export function lazyDialog<Props extends DialogProps>(
   load: () => Promise<{ default: ComponentType<Props> }>,
 ): LazyPiece<Props> {
   const dialog = lazyPiece(load, {
-    loading: ({ onClose }) => <Coming onCancel={onClose} />,
+    loading: ({ onClose }) => <Coming onClose={onClose} />,
     failed: failedDialog,
   });
   unloaded.push(dialog.preload);

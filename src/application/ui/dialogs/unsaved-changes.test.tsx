@@ -1,7 +1,7 @@
 import { act, cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { leadAway } from "../../navigation/leaving";
+import { leadOn } from "../../navigation/leaving";
 import { navigatePath, useRoute } from "../../navigation/routes";
 import { ModalDialog } from "./dialog";
 import { UnsavedChanges } from "./unsaved-changes";
@@ -75,7 +75,7 @@ it.each([true, false])(
         <UnsavedChanges active={unsaved} />
       </ModalDialog>,
     );
-    act(() => leadAway(() => navigatePath("/home")));
+    act(() => leadOn(() => navigatePath("/home")));
     expect(window.location.pathname).toBe("/home");
     expect(close).toHaveBeenCalledTimes(unsaved ? 0 : 1);
   },

@@ -14,7 +14,6 @@ import {
 import { useSay } from "../../../i18n/one-language";
 import { useText } from "../../../i18n/text";
 import type { Action } from "../data/action";
-import { lastDeed } from "../keys/last-deed";
 import "./forms.css";
 
 export function FormHeading({ title, sub }: { title: string; sub?: string }) {
@@ -114,7 +113,7 @@ export function TextField(props: TextFieldProps) {
   // Whoever opens a step came to fill it in.
   const isFirst = useRef(first);
   useLayoutEffect(() => {
-    if (isFirst.current && !lastDeed.isCutOff) field.current?.focus();
+    if (isFirst.current) field.current?.focus();
   }, []);
   return (
     <FormField id={id} label={label} hint={note}>

@@ -13,8 +13,6 @@ export function RemoveButton({ label, disabled, onClick }: RemoveButtonProps) {
     <button
       type="button"
       className="icon-button"
-      data-removes
-      data-repeated
       aria-label={label}
       title={label}
       disabled={disabled}

@@ -1,6 +1,5 @@
 import { type TextareaHTMLAttributes, useId } from "react";
 import { FormField } from "./forms";
-import { WordsField, WordsFieldNote } from "./words-field";
 import "./text-area.css";
 
 interface TextAreaProps extends Omit<TextareaHTMLAttributes<HTMLTextAreaElement>, "value"> {
@@ -15,16 +14,15 @@ export function TextArea({ label, hint, value, onValue, ...area }: TextAreaProps
   const id = useId();
   return (
     <FormField id={id} label={label} hint={hint}>
-      <WordsField
+      <textarea
         dir="auto"
         {...area}
         id={id}
         className="input text-area"
         aria-describedby={hint && `${id}-hint`}
         value={value}
-        onValue={onValue}
+        onChange={(event) => onValue(event.target.value)}
       />
-      <WordsFieldNote value={value} onValue={onValue} />
     </FormField>
   );
 }

@@ -1,9 +1,8 @@
 /** Where the keys can go. */
+import { isChord } from "../../preferences/shortcuts";
+
 export const FOCUSABLE_SELECTOR =
   'button:not(:disabled), [href], input:not(:disabled), textarea:not(:disabled), select:not(:disabled), [tabindex]:not([tabindex="-1"])';
-
-/** Also what only a mouse or the app leads to. */
-export const TAKES_FOCUS = `${FOCUSABLE_SELECTOR}, [tabindex]`;
 
 function isStop(element: HTMLElement): boolean {
   return element.tabIndex >= 0 && element.getClientRects().length > 0 && !element.closest("[inert]");
@@ -19,40 +18,6 @@ const AREAS =
 
 export function areaAround(element: Element | null): Element | undefined {
   return element?.closest(AREAS) ?? undefined;
-}
-
-/** What a control stands in, or stood in. */
-export function elementAt({ startContainer }: Range): Element | null {
-  return startContainer instanceof Element ? startContainer : startContainer.parentElement;
-}
-
-/** Before a control stands the other way of the two, or the field that it belongs to. Of the first one, it follows. */
-export function siblingStop(control: HTMLElement): HTMLElement | undefined {
-  const siblings = [...(control.parentElement?.children ?? [])];
-  const at = siblings.indexOf(control);
-  const nearest = [...siblings.slice(0, at).toReversed(), ...siblings.slice(at + 1)];
-  return nearest.find(
-    (sibling): sibling is HTMLElement =>
-      sibling instanceof HTMLElement && sibling.matches(FOCUSABLE_SELECTOR) && isStop(sibling),
-  );
-}
-
-/** What follows from this place, once its control has gone: what stands there now, or else the nearest neighbour. */
-export function stopsBeside(place: Range): HTMLElement[] {
-  let { startContainer: around, startOffset: at } = place;
-  const area = areaAround(elementAt(place));
-  while (area?.contains(around)) {
-    const parts = [...around.childNodes];
-    for (const part of [...parts.slice(at), ...parts.slice(0, at).toReversed()]) {
-      if (!(part instanceof HTMLElement)) continue;
-      const stops = part.matches(FOCUSABLE_SELECTOR) && isStop(part) ? [part] : stopsIn(part);
-      if (stops.length > 0) return stops;
-    }
-    if (!around.parentNode) break;
-    at = [...around.parentNode.childNodes].indexOf(around as ChildNode) + 1;
-    around = around.parentNode;
-  }
-  return [];
 }
 
 /** Whether keys typed at this element are text for a field. */
@@ -72,6 +37,9 @@ export function takesText(element: EventTarget | null): boolean {
   return element.matches("option, iframe") || isEditableTarget(element);
 }
 
-export function isInText(): boolean {
-  return takesText(document.activeElement);
+/** Also "v" with the key that makes it paste. */
+export function isWriting(event: KeyboardEvent): boolean {
+  const { key, code, ctrlKey, metaKey, altKey } = event;
+  if (ctrlKey !== metaKey && !altKey && code === "KeyV") return true;
+  return !isChord(event) && ([...key].length === 1 || key === "Dead" || key === "Process");
 }

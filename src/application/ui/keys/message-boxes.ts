@@ -1,6 +1,9 @@
-/** Where the message boxes stand, and how the focus comes into the one that is meant: none takes it by itself. */
+/**
+ * Who gets what somebody types: the message box of the place that they have opened, or have pressed something in. It has the
+ * focus after that, and letters that find no text field lead there. What others do never chooses a box.
+ */
 import { type RefObject, useEffect, useEffectEvent } from "react";
-import { wasLedAway } from "../../navigation/leaving";
+import { wasLedOn } from "../../navigation/leaving";
 import {
   arriveAt,
   isSettingsSection,
@@ -10,237 +13,180 @@ import {
   parseRoute,
   routePath,
 } from "../../navigation/routes";
-import {
-  callOffTyping,
-  dropTyped,
-  holdTyping,
-  isComing,
-  isComposingAhead,
-  PATIENCE_MS,
-  waitInField,
-} from "./coming";
-import { dialogFocusStack, openMenus } from "./focus";
-import { areaAround, isInText } from "./focus-stops";
-import { afterDrawing, goOn, goOnInScreen, isFocusFree, isLeftByMouse } from "./held-focus";
-import { lastDeed } from "./last-deed";
-import { isSame, type Place, sideAfter, whoGets } from "./who-gets";
+import { hasMouse } from "../viewport";
+import { dialogFocusStack, openMenus, whenUncovered } from "./focus";
+import { areaAround, isWriting, takesText } from "./focus-stops";
+
+/** As the address names it. */
+export interface Place {
+  conversationId: string | null;
+  threadRoot: string | null;
+}
 
 interface MessageBox extends Place {
-  /** Where nobody can write, what says so. */
-  field: RefObject<HTMLElement | null>;
+  field: RefObject<HTMLTextAreaElement | null>;
   /** For now a letter does something else, such as being held to talk. */
   isShy: () => boolean;
 }
 
-let boxes: readonly MessageBox[] = [];
-/** The place that is open. */
-let here: Place = parseRoute(window.location.pathname);
-/** Where the person speaks: there, or in the channel beside an open thread. */
-let side = here;
-/** For whoever has come to a place before its message box. */
-let stopWaiting = () => {};
+const NOWHERE: Place = { conversationId: null, threadRoot: null };
 
-export function useMessageBox(
-  field: MessageBox["field"],
-  { conversationId, threadRoot }: Place,
-  isShy = () => false,
-): void {
+const boxes = new Set<MessageBox>();
+/** Where the person speaks. It may be gone: then nobody hears them until they choose another place. */
+let side: Place = parseRoute(window.location.pathname);
+
+const boxOf = (place: Place) =>
+  [...boxes].find(
+    (box) => box.conversationId === place.conversationId && box.threadRoot === place.threadRoot,
+  );
+
+const boxWithFocus = () => [...boxes].find(({ field }) => field.current === document.activeElement);
+
+const isCovered = () =>
+  dialogFocusStack.length > 0 || openMenus.size > 0 || Boolean(document.fullscreenElement);
+
+/** It was asked for while something lay above the place. */
+let isOwed = false;
+
+/** Until that box is there, no other one hears what is typed. */
+function focusBox(): void {
+  isOwed = isCovered();
+  if (isOwed) return;
+  const box = boxOf(side);
+  if (!box) boxWithFocus()?.field.current?.blur();
+  else if (!box.isShy() && hasMouse()) box.field.current?.focus({ preventScroll: true });
+}
+
+export function useMessageBox(field: MessageBox["field"], place: Place, isShy: () => boolean): void {
+  const { conversationId, threadRoot } = place;
   const isShyNow = useEffectEvent(isShy);
   useEffect(() => {
     const box = { field, conversationId, threadRoot, isShy: () => isShyNow() };
-    boxes = [...boxes, box];
-    if (isSame(box, here)) stopWaiting();
-    settle();
-    return () => {
-      boxes = boxes.filter((other) => other !== box);
-    };
+    boxes.add(box);
+    if (boxOf(side) === box && document.activeElement === document.body) focusBox();
+    return () => void boxes.delete(box);
   }, [field, conversationId, threadRoot]);
-}
-
-/** There the focus opens no keyboard over half of the screen. */
-const MOUSE_QUERY = "(hover: hover) and (pointer: fine)";
-
-const fieldOf = (place: Place) => boxes.find((box) => isSame(box, place))?.field.current;
-export const boxAt = (element: Element | null) => boxes.find(({ field }) => field.current === element);
-
-/** The person has pressed this, or come to it by keys or with a screen reader. */
-export function speakAt(element: Element): void {
-  const area = areaAround(element);
-  const beside = boxes.filter(({ field }) => area !== undefined && areaAround(field.current) === area);
-  const field = fieldOf(side);
-  const hasWords = field instanceof HTMLTextAreaElement && field.value !== "";
-  side = sideAfter(beside, side, hasWords);
-}
-
-/**
- * They have written in a message box, or pressed it or one of its own buttons. Whoever comes there by keys may be on the way
- * past it.
- */
-export function chooseBox(element: Element): void {
-  const around = element.closest(".composer");
-  side = boxes.find(({ field }) => field.current && around?.contains(field.current)) ?? side;
 }
 
 /** For whoever answers what was said there. */
 export function speakIn(place: Place): void {
   side = place;
-  fieldOf(place)?.focus();
+  boxOf(place)?.field.current?.focus();
 }
 
-const isReachable = ({ field: { current } }: MessageBox) =>
-  current !== null &&
-  !current.matches(":disabled") &&
-  current.getClientRects().length > 0 &&
-  !current.closest("[inert]") &&
-  (document.fullscreenElement?.contains(current) ?? true);
-
-export function whoGetsNow() {
-  const { isCutOff, cameAt } = lastDeed;
-  return whoGets({
-    isCutOff,
-    isComing: isComing(),
-    isCovered: dialogFocusStack.length > 0 || openMenus.size > 0,
-    boxes: boxes.filter(isReachable),
-    side,
-    // However slow the service is: whoever has just come to a place means nobody else.
-    isNew: cameAt !== null && performance.now() - cameAt < PATIENCE_MS,
-  });
+/**
+ * Chooses the box beside what was pressed, but for whoever is in the middle of a message. And nobody is led from a thread to
+ * its channel, where all would read them, but by that box itself.
+ */
+function speakAt(element: Element | null): void {
+  const own = element?.closest(".composer");
+  const around = own ?? areaAround(element);
+  const beside = [...boxes].find(({ field }) => around?.contains(field.current));
+  if (!beside) return;
+  const isInThread = side.threadRoot !== null && side.conversationId === beside.conversationId;
+  const isLeavingThread = isInThread && beside.threadRoot === null;
+  if (own || !(isLeavingThread || boxOf(side)?.field.current?.value)) side = beside;
 }
 
-/** Whether there is a message box that is meant. It has the focus then, but for whoever is in the middle of a search. */
-export function leadToBox(isTextLeft = true): boolean {
-  const isMarking = window.getSelection()?.isCollapsed === false && !isInText();
-  const isMouse = window.matchMedia(MOUSE_QUERY).matches && !lastDeed.isByFinger;
-  if (isMarking || !isMouse || isComposingAhead()) return false;
-  const taker = whoGetsNow();
-  if (typeof taker === "string" || taker.isShy()) return false;
-  if (!isTextLeft && isInText() && !boxAt(document.activeElement)) return true;
-  taker.field.current?.focus({ preventScroll: true });
-  return true;
+/** They do something with the arrow keys, for whoever has just pressed them. */
+const STEERED = 'input[type="range"], [controls]';
+
+const isInField = () => takesText(document.activeElement);
+/** A letter chooses something there, or is written. */
+const isHeard = () => isInField() || document.activeElement?.matches("select") === true;
+
+// As on some systems, a button takes the focus from no text field.
+window.addEventListener("mousedown", (event) => {
+  const isButton = event.target instanceof Element && event.target.closest("button") !== null;
+  if (isButton && isInField() && !isCovered()) event.preventDefault();
+});
+
+for (const name of ["click", "contextmenu"] as const) {
+  window.addEventListener(
+    name,
+    ({ target, detail, button }) => {
+      if (!(target instanceof Element) || isCovered()) return;
+      speakAt(target);
+      // Keys press, too, and go on from there.
+      const isByMouse = detail > 0 || button === 2;
+      const isMarking = window.getSelection()?.isCollapsed === false;
+      const isElsewhere = isInField() && !boxWithFocus();
+      if (isByMouse && !isMarking && !isElsewhere && !target.closest(STEERED)) focusBox();
+    },
+    { capture: true },
+  );
 }
 
-/** Where nothing has the focus that anybody wants there, or somebody has just come to another place. */
-export function settle(): void {
-  const isLeft = isFocusFree() || isLeftByMouse() || lastDeed.cameAt !== null;
-  if (isLeft && !lastDeed.isPressing) leadToBox();
-}
+// What has closed may have given the focus back to another box.
+whenUncovered.add(() => isOwed && focusBox());
 
-export function settleSoon(): void {
-  afterDrawing(() => {
-    goOn();
-    settle();
-  });
-}
+const CONTROLS = "a, button, summary, input";
+const PAUSE_MS = 2000;
+/** When the last letter came that found no field. */
+let strayAt = Number.NEGATIVE_INFINITY;
 
-/** The message box of the place that is open now, for as long as it is. */
-function atBoxHere(): (focused: Element) => boolean {
-  const there = here;
-  return (focused) => {
-    const box = boxAt(focused);
-    return box !== undefined && isSame(box, there) && isSame(there, here);
-  };
-}
+// In the middle of such words a space or an Enter presses nothing: the rest would reach whoever is behind a dialog.
+window.addEventListener(
+  "keydown",
+  (event) => {
+    const { key, timeStamp } = event;
+    const isPress = (key === " " || key === "Enter") && document.activeElement?.matches(CONTROLS);
+    if (!isPress || isHeard() || timeStamp - strayAt > PAUSE_MS) return;
+    if (key === "Enter") strayAt = Number.NEGATIVE_INFINITY;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  },
+  { capture: true },
+);
 
-/** What is typed waits for the message box of this place, but not for long: perhaps there is none. */
-function waitForBox(): () => void {
-  stopWaiting();
-  const stop = holdTyping(atBoxHere());
-  setTimeout(stop, PATIENCE_MS);
-  stopWaiting = stop;
-  return stop;
-}
+// After everybody else: a key that has done something isn't typed.
+window.addEventListener("keydown", (event) => {
+  const isStray = !event.defaultPrevented && isWriting(event) && !isHeard() && event.key !== " ";
+  strayAt = isStray ? event.timeStamp : Number.NEGATIVE_INFINITY;
+  // A space presses what has the focus.
+  if (event.defaultPrevented || event.key === " " || !isWriting(event) || isCovered()) return;
+  // A whole screen has the focus by the app's doing.
+  speakAt(document.activeElement?.parentElement ?? null);
+  if (!isInField()) boxOf(side)?.field.current?.focus({ preventScroll: true });
+});
 
-/** For a letter that is typed elsewhere meanwhile, such as at a button that was pressed on the way. */
-export function waitOn(): void {
-  if (isComing()) waitInField();
-  else waitForBox();
+/** The person has gone there, or asked for it again. */
+function arrive(isAgain: boolean): void {
+  const { section, conversationId, threadRoot } = parseRoute(window.location.pathname);
+  // They open above the place, and leave it as it is. And whoever was led out of a conversation hasn't chosen the next one.
+  if (isSettingsSection(section) || (wasLedOn() && side.conversationId !== null)) return;
+  const isOther = conversationId !== side.conversationId || ![null, side.threadRoot].includes(threadRoot);
+  const isNew = isAgain || isOther;
+  side = { conversationId, threadRoot };
+  if (isNew) focusBox();
+  // By then it is drawn, and what has led there is closed. From a panel, the focus goes back to where it was.
+  const settle = () => (isNew || document.activeElement === document.body) && focusBox();
+  requestAnimationFrame(() => setTimeout(settle));
 }
+onRouteChange(() => arrive(false));
+onHere(() => arrive(true));
 
 /** Resolves with false where they stay for what they were writing. */
 export type GoTo = (...there: Parameters<typeof navigateTo>) => unknown;
 
-/** The way to another place that the person has taken last, and where it has led them. */
-let way: { path?: string } | null = null;
-
-const isOnWay = () => way?.path === window.location.pathname;
-
-/** They have set out for somewhere else since, and what they typed on the way isn't meant for that. */
-function leaveWay(): void {
-  if (way) callOffTyping();
-  way = null;
-}
-
 /**
- * For ways to another place that take a while: what is typed meanwhile is for the message box there, and not for whoever is
- * open. The move leads there by `goTo`, which does nothing once the person has gone elsewhere. False says that it leads
- * nowhere. Fails as the move does.
+ * For ways to another place that wait for the service: what is typed meanwhile is for nobody. Whoever has gone elsewhere by
+ * then stays there. Fails as the move does.
  */
-export async function typeAhead(move: (goTo: GoTo) => Promise<unknown>): Promise<void> {
-  leaveWay();
-  let isThere = (_focused: Element) => false;
-  const goOn = holdTyping((focused) => isThere(focused));
-  const own: typeof way = {};
-  way = own;
-  let arrival = Promise.resolve(true);
+export async function goThere(move: (goTo: GoTo) => Promise<unknown>): Promise<void> {
+  const before = side;
+  let { pathname } = window.location;
   const goTo: GoTo = (route, replace) => {
-    if (way !== own) return false;
-    own.path = routePath(route);
-    arrival = arriveAt(own.path, replace);
-    return arrival;
+    if (window.location.pathname !== pathname) return false;
+    pathname = routePath(route);
+    return arriveAt(pathname, replace);
   };
+  side = NOWHERE;
+  focusBox();
   try {
-    if ((await move(goTo)) !== false && (await arrival)) isThere = atBoxHere();
+    await move(goTo);
   } finally {
-    goOn();
-    if (way === own) way = null;
+    // It has led nowhere.
+    if (side === NOWHERE) side = before;
   }
-  // Perhaps the box was there first.
-  settle();
-}
-
-/** For what still covers the place to which somebody goes back. */
-export function useTypingAhead(isLeaving: boolean): void {
-  useEffect(() => {
-    // Whoever was typing here hasn't noticed yet.
-    if (!isLeaving || lastDeed.typedAt !== null) return;
-    const there = here;
-    // Beside a thread, they may have been writing in its channel.
-    return holdTyping((focused) => isSame(there, here) && boxAt(focused) !== undefined);
-  }, [isLeaving]);
-}
-
-onRouteChange(() => {
-  const { section, conversationId, threadRoot } = parseRoute(window.location.pathname);
-  // Without a conversation, each address is a screen of its own.
-  const isOther = conversationId === null || conversationId !== here.conversationId;
-  const isThread = threadRoot !== null && threadRoot !== here.threadRoot;
-  if ((isOther || isThread) && !isOnWay() && !wasLedAway()) leaveWay();
-  // They open above the place, and leave it as it is.
-  if (isSettingsSection(section)) return;
-  here = { conversationId, threadRoot };
-  if (!wasLedAway()) Object.assign(lastDeed, { typedAt: null, isCutOff: false });
-  // From a thread back to its conversation, the focus returns to where it was.
-  if (isOther || isThread) arrive();
-  else if (threadRoot === null) side = here;
-});
-onHere(() => {
-  if (wasLedAway() || isSettingsSection(parseRoute(window.location.pathname).section)) return;
-  if (!isOnWay()) leaveWay();
-  arrive();
-});
-
-function arrive(): void {
-  side = here;
-  // They have left before it was there.
-  if (!isComing()) dropTyped();
-  lastDeed.cameAt = performance.now();
-  // What is typed from here on is for the thread: whoever writes in its conversation says so by a click.
-  const stop = here.threadRoot === null ? () => {} : waitForBox();
-  // By then it is drawn, or says that it is still coming.
-  afterDrawing(() => {
-    stop();
-    settle();
-    // Perhaps nobody writes there.
-    goOnInScreen();
-  });
 }

@@ -11,7 +11,6 @@ import type { ChoiceGroup, ChoiceKind } from "./choice-kinds";
 import { DrawnRows } from "./drawn-rows";
 import type { SearchState } from "./list-data";
 import { rowAfterKey } from "./row-steps";
-import { useStillRows } from "./still-list";
 import "./choices.css";
 
 const ROW_HEIGHTS = { "person-row": "var(--row-person)", "list-row": "var(--row)" } as const;
@@ -48,10 +47,9 @@ export interface ChoicesProps<Item> extends ChoiceKind<Item> {
 export function Choices<Item>(props: ChoicesProps<Item>) {
   const { searchLabel, placeholder = searchLabel, search, empty, error = null, look } = props;
   const id = useId();
-  const { groups, gone, place } = useStillGroups(props);
+  const groups = offeredGroups(props);
   const items = groups.flatMap((group) => group.items);
   const active = useActiveItem(items, props);
-  const isDisabled = (item: Item) => gone.has(props.keyOf(item)) || props.isDisabled?.(item) === true;
 
   const pick = (item: Item) => {
     if (props.clears) search.setTyped("");
@@ -62,7 +60,7 @@ export function Choices<Item>(props: ChoicesProps<Item>) {
       // A form around would be sent while its answers are still looked for.
       event.preventDefault();
       const { item } = active;
-      if (search.isCurrent && item !== undefined && !isDisabled(item)) pick(item);
+      if (search.isCurrent && item !== undefined && !props.isDisabled?.(item)) pick(item);
     } else if (active.move(event.key)) event.preventDefault();
   };
   const isEmpty = items.length === 0 && error === null;
@@ -90,7 +88,7 @@ export function Choices<Item>(props: ChoicesProps<Item>) {
           {empty(search.typed.trim())}
         </div>
       )}
-      <Options {...props} {...{ id, groups, gone, place, isDisabled }} activeKey={active.key} onPick={pick} />
+      <Options {...props} id={id} groups={groups} activeKey={active.key} onPick={pick} />
     </div>
   );
 }
@@ -98,13 +96,10 @@ export function Choices<Item>(props: ChoicesProps<Item>) {
 interface OptionsProps<Item> extends ChoicesProps<Item> {
   id: string;
   activeKey: string | null;
-  /** The keys of rows that are only left for their place. */
-  gone: ReadonlySet<string>;
-  place: object;
 }
 
 function Options<Item>(props: OptionsProps<Item>) {
-  const { id, label, search, groups, keyOf, look, multiple, activeKey, gone, place } = props;
+  const { id, label, search, groups, keyOf, look, multiple, activeKey } = props;
   useLayoutEffect(() => {
     if (activeKey !== null)
       document.getElementById(`${id}-${activeKey}`)?.scrollIntoView({ block: "nearest" });
@@ -118,7 +113,6 @@ function Options<Item>(props: OptionsProps<Item>) {
       aria-multiselectable={multiple}
       aria-busy={!search.isCurrent}
       hidden={groups.length === 0}
-      {...place}
     >
       {groups.map(({ key: groupKey, title, items }) => (
         // biome-ignore lint/a11y/useSemanticElements: a group of options has no element of its own
@@ -136,13 +130,12 @@ function Options<Item>(props: OptionsProps<Item>) {
             held={activeKey}
           >
             {(item, key, index) => (
-              <li key={key} role="presentation" data-row={key}>
+              <li key={key} role="presentation">
                 <Option
                   {...props}
                   id={`${id}-${key}`}
                   item={item}
                   isActive={key === activeKey}
-                  isGone={gone.has(key)}
                   place={index + 1}
                   count={items.length}
                 />
@@ -159,14 +152,13 @@ interface OptionProps<Item> extends ChoicesProps<Item> {
   id: string;
   item: Item;
   isActive: boolean;
-  isGone: boolean;
   place: number;
   count: number;
 }
 
 function Option<Item>(props: OptionProps<Item>) {
-  const { id, item, isActive, isGone, place, count, look, row, isChosen, isDisabled, onPick } = props;
-  const { text, state }: Partial<ChoiceEffect> = isGone ? GONE : (props.effect?.(item) ?? {});
+  const { id, item, isActive, place, count, look, row, isChosen, isDisabled, effect, onPick } = props;
+  const { text, state } = effect?.(item) ?? {};
   const isMarked = isChosen?.(item) ?? state === "done";
   return (
     <button
@@ -190,27 +182,6 @@ function Option<Item>(props: OptionProps<Item>) {
       {isMarked && <Check size={16} aria-hidden />}
     </button>
   );
-}
-
-const GONE: ChoiceEffect = { text: "Settled meanwhile", state: "none" };
-
-/** The groups as they stood when somebody began to point at one of their rows. */
-function useStillGroups<Item>(props: ChoicesProps<Item>) {
-  const { search, keyOf } = props;
-  const offered = offeredGroups(props).flatMap((group) => group.items.map((item) => ({ group, item })));
-  const { items, ...still } = useStillRows({
-    items: offered,
-    keyOf: ({ item }) => keyOf(item),
-    subject: `${search.isCurrent} ${search.typed}`,
-    growsAtEnd: true,
-  });
-  const groups = new Map<string, { group: ChoiceGroup<Item>; items: Item[] }>();
-  for (const { group, item } of items) {
-    const known = groups.get(group.key) ?? { group, items: [] };
-    groups.set(group.key, known);
-    known.items.push(item);
-  }
-  return { ...still, groups: [...groups.values()].map(({ group, items }) => ({ ...group, items })) };
 }
 
 function offeredGroups<Item>({ groups, isOffered, most }: ChoicesProps<Item>): ChoiceGroup<Item>[] {

@@ -19,7 +19,6 @@ export function ChosenChips<Item>({ label, kind, chosen, onRemove }: ChosenChips
           <button
             type="button"
             className="chip"
-            data-repeated
             aria-label={`Remove ${kind.nameOf(item)}`}
             onClick={() => onRemove(item)}
           >

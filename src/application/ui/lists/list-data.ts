@@ -3,7 +3,6 @@ import { type DependencyList, useCallback, useRef, useState } from "react";
 import { errorMessageOr } from "../../readable-error";
 import type { AsyncData } from "../data/async-data";
 import { useOnlineData, useWhenOnline } from "../data/online-data";
-import { useWork } from "../keys/held-focus";
 import { useSettled } from "../use-settled";
 
 /** Loads as `useOnlineData` does. But when the answer for something else fails, what was there before is no answer to it. */
@@ -54,7 +53,6 @@ export function usePagedData<Item, Cursor>(
   const running = useRef<object | null>(null);
   const known =
     later && later.first === first ? later : first && { ...first, first, loading: false, error: null };
-  useWork(known?.loading === true);
 
   const loadNext = async () => {
     if (!known || known.next === null || start.loading || running.current === known.first) return;

@@ -5,7 +5,7 @@
 import { memo, type ReactNode, useMemo } from "react";
 import { DrawnRows } from "./drawn-rows";
 import { useRowFocus } from "./row-focus";
-import { PAST, StillRow, useStillRows } from "./still-list";
+import { useStillOrder } from "./still-list";
 
 interface RowsOf<Item> {
   keyOf: (item: Item) => string;
@@ -27,13 +27,12 @@ export interface LongListProps<Item> extends RowsOf<Item> {
   isArranged?: boolean;
 }
 
-/** It keeps still while somebody points at it. */
 export function LongList<Item>({ label, keyOf, nameOf, isArranged, ...rows }: LongListProps<Item>) {
-  const still = useStillRows({ items: rows.items, keyOf, isArranged, growsAtEnd: true });
-  const { items, gone, place } = still;
+  const still = useStillOrder(rows.items, keyOf);
+  const items = isArranged ? rows.items : still.items;
   const { held, ...focus } = useRowFocus({ items, keyOf, nameOf });
-  const list = { "aria-label": label, ...focus, ...place };
-  return <Rows {...rows} {...{ items, keyOf, held, gone, list }} />;
+  const list = { "aria-label": label, ...focus, ...still.pointing };
+  return <Rows {...rows} {...{ items, keyOf, held, list }} />;
 }
 
 export interface RowGroup<Item> {
@@ -67,28 +66,18 @@ interface RowsProps<Item>
   extends Omit<RowsOf<Item>, "nameOf">,
     Pick<LongListProps<Item>, "items" | "isPart"> {
   held: string | null;
-  /** The keys of rows that are only left for their place. */
-  gone?: ReadonlySet<string>;
   /** What else the list itself carries. */
   list?: React.HTMLAttributes<HTMLUListElement>;
 }
 
 function Rows<Item>(props: RowsProps<Item>) {
   const { items, keyOf, row, rowHeight = "var(--row-person)", open, isPart = false } = props;
-  const { held, gone, list } = props;
+  const { held, list } = props;
   const count = isPart ? UNKNOWN : items.length;
   return (
     <DrawnRows {...list} {...{ items, keyOf, rowHeight, held, open }}>
       {(item, key, index) => (
-        <Row
-          key={key}
-          id={key}
-          item={item}
-          draw={row}
-          place={index + 1}
-          count={count}
-          goneHeight={gone?.has(key) ? rowHeight : null}
-        />
+        <Row key={key} id={key} item={item} draw={row} place={index + 1} count={count} />
       )}
     </DrawnRows>
   );
@@ -103,22 +92,13 @@ interface RowProps<Item> {
   draw: (item: Item) => ReactNode;
   place: number;
   count: number;
-  /** Of a row that is only left for its place, and may have nothing more to draw. */
-  goneHeight: string | null;
 }
 
 /** Scrolling draws only the rows that come into sight. */
-const Row = memo(function Row<Item>({ id, item, draw, place, count, goneHeight }: RowProps<Item>) {
+const Row = memo(function Row<Item>({ id, item, draw, place, count }: RowProps<Item>) {
   return (
-    <StillRow
-      id={id}
-      tabIndex={-1}
-      aria-posinset={place}
-      aria-setsize={count}
-      past={goneHeight && PAST}
-      style={goneHeight ? { minHeight: goneHeight } : undefined}
-    >
+    <li tabIndex={-1} data-row={id} aria-posinset={place} aria-setsize={count}>
       {draw(item)}
-    </StillRow>
+    </li>
   );
 }) as <Item>(props: RowProps<Item>) => ReactNode;

@@ -1,9 +1,8 @@
 /** How a menu behaves: where it stands, what its keys do, when it goes, and where the focus is after that. */
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useState } from "react";
 import { onRouteChange } from "../../navigation/routes";
-import { openMenus } from "../keys/focus";
+import { openMenus, rememberFocus } from "../keys/focus";
 import { isEditableTarget } from "../keys/focus-stops";
-import { heldElement, rememberFocus } from "../keys/held-focus";
 import { createSpelling, rowSpelled } from "../lists/row-steps";
 import { useKeyDown } from "../use-key-down";
 import { isRightToLeft, PHONE_LAYOUT_QUERY } from "../viewport";
@@ -144,14 +143,13 @@ export function useChainEnd(
  */
 export function useAnchorFocus(
   menu: RefObject<HTMLDivElement | null>,
-  anchor: HTMLElement,
   beside: boolean,
   onDone: () => void,
 ): void {
   const done = useEffectEvent(onDone);
   useLayoutEffect(() => {
     const element = menu.current;
-    const goBack = rememberFocus(element, anchor);
+    const goBack = rememberFocus(element);
     const giveWay = () => {
       goBack();
       done();
@@ -159,8 +157,8 @@ export function useAnchorFocus(
     if (!beside) openMenus.add(giveWay);
     return () => {
       openMenus.delete(giveWay);
-      const focused = heldElement();
+      const focused = document.activeElement;
       if (beside ? element?.contains(focused) : focused?.closest(".menu")) goBack();
     };
-  }, [menu, anchor, beside]);
+  }, [menu, beside]);
 }

@@ -2,7 +2,6 @@ import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/re
 import userEvent from "@testing-library/user-event";
 import { useEffect, useState } from "react";
 import { afterEach, expect, test, vi } from "vitest";
-import "../keys/keys";
 import { ModalDialog } from "../dialogs/dialog";
 import { TextField } from "../forms/forms";
 import {

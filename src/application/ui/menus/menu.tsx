@@ -71,7 +71,7 @@ export function PopupMenu(props: PopupMenuProps) {
   useFocusTrap(menu, isPhone && submenu === null, true);
   useMenuKeys(menu, anchor, beside, isPhone, onClose, onDone);
   useChainEnd(anchor, beside, isPhone, onDone);
-  useAnchorFocus(menu, anchor, beside, onDone);
+  useAnchorFocus(menu, beside, onDone);
 
   const hoverTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(hoverTimer.current), []);

@@ -1,8 +1,7 @@
-import { cleanup, render, screen, waitFor } from "@testing-library/react";
+import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
 import { TextField } from "../forms/forms";
-import "../keys/keys";
 import { DraftForm } from "./draft-form";
 import { useDraft } from "./use-draft";
 
@@ -43,21 +42,4 @@ it("saves with Enter, but nothing that has a problem", async () => {
   await userEvent.type(field(), "{Backspace}{Backspace}{Enter}");
   await screen.findByRole("button", { name: "Saved" });
   expect(save.mock.calls).toEqual([["SIL"]]);
-});
-
-it("leaves the keyboard where it was when a pressed button has done its work", async () => {
-  const save = vi.fn(async (text: string) => ({ rev: 3, text }));
-  const { rerender } = render(<TagForm stored={{ rev: 1, text: "SILL" }} save={save} />);
-  await userEvent.type(field(), "{Backspace}");
-  rerender(<TagForm stored={{ rev: 2, text: "LEAF" }} save={save} />);
-  screen.getByText("Tag: now “LEAF”");
-  await userEvent.click(screen.getByRole("button", { name: "Use what is saved" }));
-  expect(field().value).toBe("LEAF");
-  await userEvent.type(field(), "{Backspace}");
-  screen.getByRole("button", { name: "Save" }).focus();
-  await userEvent.keyboard("{Enter}");
-  const saved = await screen.findByRole("button", { name: "Saved" });
-  await waitFor(() => expect(document.activeElement).not.toBe(saved));
-  expect(document.activeElement?.contains(saved)).toBe(true);
-  expect(document.activeElement).not.toBe(document.body);
 });

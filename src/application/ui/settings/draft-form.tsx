@@ -35,7 +35,6 @@ export function DraftForm<Value extends object>(props: DraftFormProps<Value>) {
       noValidate
       // The bar at its foot asks before it is left.
       data-unmissed
-      data-saved={!draft.isDirty || undefined}
       onSubmit={(event) => event.preventDefault()}
     >
       {children}

@@ -132,20 +132,7 @@ function SettingText({ id, title, hint, controlId }: SettingTextProps) {
   );
 }
 
-interface SettingListProps {
-  children: readonly ReactElement[];
-  /** What a line says of what somebody else has ended just now. */
-  past?: string;
-}
-
-/**
- * Lines that stand for things of one kind, which assistive technology counts. They keep still while somebody points at
- * them.
- */
-export function SettingList({ children, past }: SettingListProps) {
-  return (
-    <StillList className="setting-list" past={past ? () => past : undefined}>
-      {children}
-    </StillList>
-  );
+/** Lines that stand for things of one kind, which assistive technology counts. */
+export function SettingList({ children }: { children: readonly ReactElement[] }) {
+  return <StillList className="setting-list">{children}</StillList>;
 }

@@ -5,7 +5,6 @@ import "../../../styles/main.css";
 import { fitImageToJpeg } from "../../../media/pictures/fit-image";
 import { ModalDialog } from "../dialogs/dialog";
 import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../menus/menu";
-import "../keys/keys";
 
 function OverlayPage() {
   const menu = useMenuAnchor();

@@ -5,8 +5,8 @@ import { createPortal } from "react-dom";
 import { onRouteChange } from "../../../application/navigation/routes";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { useInert } from "../../../application/ui/inert";
-import { useFocusTrap } from "../../../application/ui/keys/focus";
-import { useTypingAhead } from "../../../application/ui/keys/message-boxes";
+import { focusScreen, useFocusTrap } from "../../../application/ui/keys/focus";
+import { takesText } from "../../../application/ui/keys/focus-stops";
 import { setMinimized } from "../../call-view";
 import { CallStatus } from "../call-status";
 import { callTitle } from "../call-texts";
@@ -33,7 +33,8 @@ export function CallStage() {
   const people = useAppState(({ call }) => orderParticipantsByHand(call).length);
   useInert(BEHIND, true);
   useFocusTrap(stage, true);
-  useTypingAhead(isEnded);
+  // Who has ended it by a key begins no other one by the next.
+  useEffect(() => () => void (takesText(document.activeElement) || focusScreen()), []);
   // Whoever goes to another place, from a notice or by a key, wants to see it.
   useEffect(() => onRouteChange(() => setMinimized(engine, true)), [engine]);
 

@@ -62,13 +62,7 @@ function AttachmentDraft({ file, onRemove }: AttachmentDraftProps) {
           />
         )}
         {!canPreview && <FileText size={28} aria-hidden />}
-        <button
-          type="button"
-          className="icon-button"
-          data-repeated
-          aria-label={`Remove ${name}`}
-          onClick={onRemove}
-        >
+        <button type="button" className="icon-button" aria-label={`Remove ${name}`} onClick={onRemove}>
           <X size={16} aria-hidden />
         </button>
       </div>

@@ -102,11 +102,6 @@ const waitingFiles = engineMemory((engine) => {
   return store;
 });
 
-/** Also those that are on their way: should they not arrive, they come back. */
-export function areFilesAt(engine: Engine, place: string): boolean {
-  return waitingFiles(engine).in(place).length > 0;
-}
-
 /** Those that are on their way go on. */
 export function forgetPickedFiles(engine: Engine, place: string): void {
   waitingFiles(engine).change(place, (before) => before.filter(({ sender }) => sender !== null));

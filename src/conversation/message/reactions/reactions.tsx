@@ -5,7 +5,6 @@ import { parseLoneShortcode } from "../../../../contract/messages/expression-rul
 import { react } from "../../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { useEngine } from "../../../application/state/engine-context";
-import { useStillRows } from "../../../application/ui/lists/still-list";
 import { useCommunityMemberDisplay } from "../../../community/members/member-display";
 import { ReactionEmoji } from "../../../expressions/emoji/reaction-emoji";
 import { useText } from "../../../i18n/text";
@@ -18,36 +17,17 @@ import "./reactions.css";
 
 const SHOW_NAMES_AFTER = 250;
 
-type Chip = readonly [emoji: string, userIds: readonly string[]];
-const emojiOf = ([emoji]: Chip) => emoji;
-
 export function ReactionChips({ message }: { message: LocalMessage }) {
   const chips = Object.entries(message.reactions).filter(([, userIds]) => userIds.length > 0);
-  // Most messages never have any, and needn't follow the pointer. The last one that is taken back may keep its place.
-  const hadChips = useRef(false);
-  hadChips.current ||= chips.length > 0;
-  return hadChips.current ? <StillChips message={message} chips={chips} /> : null;
+  return chips.length > 0 ? <ChipRow message={message} chips={chips} /> : null;
 }
 
-function StillChips({ message, chips }: Omit<ChipRowProps, "place">) {
-  const { items, gone, place } = useStillRows<Chip>({ items: chips, keyOf: emojiOf });
-  // One that nobody has given any more can still be given.
-  const shown = items.map(([emoji, userIds]): Chip => [emoji, gone.has(emoji) ? [] : userIds]);
-  return shown.length > 0 ? <ChipRow message={message} chips={shown} place={place} /> : null;
-}
-
-interface ChipRowProps {
-  message: LocalMessage;
-  chips: readonly Chip[];
-  place: object;
-}
-
-function ChipRow({ message, chips, place }: ChipRowProps) {
+function ChipRow({ message, chips }: { message: LocalMessage; chips: [string, string[]][] }) {
   const text = useText();
   const { rights, pickReaction } = useMessagePlace();
   const [shownEmoji, setShownEmoji] = useState<string | null>(null);
   return (
-    <div className="reactions" {...place}>
+    <div className="reactions">
       {chips.map(([emoji, userIds]) => (
         <ReactionChip
           key={emoji}
@@ -108,7 +88,6 @@ function ReactionChip({ message, emoji, userIds, onShowAll }: ReactionChipProps)
       ref={chip}
       type="button"
       className="chip"
-      data-row={emoji}
       aria-pressed={userIds.includes(userId)}
       // Not "disabled": it still names the people.
       aria-disabled={!rights.react}

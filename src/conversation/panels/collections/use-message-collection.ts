@@ -7,7 +7,6 @@ import { failWith } from "../../../application/readable-error";
 import { useAppState, useEngine, useServerFeature } from "../../../application/state/engine-context";
 import { type AsyncData, useAsyncData } from "../../../application/ui/data/async-data";
 import { useOnlineData } from "../../../application/ui/data/online-data";
-import { useWork } from "../../../application/ui/keys/held-focus";
 import { useSettled } from "../../../application/ui/use-settled";
 import {
   type CollectionContent,
@@ -69,7 +68,6 @@ export function useMessageCollection({
   if (isAsked && !served.loading) setAsked(false);
   const nextPlace = current?.page?.nextCursor;
   const loading = page ? served.loading && isAsked : served.loading || served.error === null;
-  useWork(loading);
   return {
     page,
     error: served.error,

@@ -87,7 +87,6 @@ function JoinButton({ channelId, name }: Room) {
       type="button"
       className="button secondary small"
       aria-label={`${label} ${name ?? "the voice room"}`}
-      data-begins
       disabled={canCall && isBusy}
       onClick={() => void open()}
     >

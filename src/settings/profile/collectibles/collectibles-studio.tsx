@@ -9,7 +9,6 @@ import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { CancelButton } from "../../../application/ui/dialogs/leaving-dialogs";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { SearchField } from "../../../application/ui/forms/search-field";
-import { useWork } from "../../../application/ui/keys/held-focus";
 import { useListData } from "../../../application/ui/lists/list-data";
 import { fetchCollectibleCatalog } from "../../../people/look/collectibles-api";
 import type { OwnUser } from "../../../people/own-user";
@@ -126,7 +125,6 @@ function Browser({ studio }: { studio: CollectiblesStudioState }) {
     () => fetchCollectibleCatalog(engine, category, query, cursor, filter),
     [engine, category, query, cursor, filter, ownedKey],
   );
-  useWork(page.loading);
   const next = page.data?.next ?? null;
   return (
     <section aria-label="Decoration marketplace">

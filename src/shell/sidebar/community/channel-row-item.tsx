@@ -7,7 +7,7 @@ import { errorMessageOr } from "../../../application/readable-error";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
 import { useAction } from "../../../application/ui/data/action";
-import { typeAhead } from "../../../application/ui/keys/message-boxes";
+import { goThere } from "../../../application/ui/keys/message-boxes";
 import { contextMenuHandlers, useMenuAnchor } from "../../../application/ui/menus/menu";
 import { ChannelKindIcon } from "../../../community/channels/channel-kinds";
 import type { ChannelRow } from "../../../community/channels/channel-tree";
@@ -49,7 +49,7 @@ function DrawnChannelRow({ row, place, isOpen, isRules }: ChannelRowItemProps) {
     event.preventDefault();
     void joining.run(async () => {
       try {
-        await typeAhead(async (goTo) => {
+        await goThere(async (goTo) => {
           await joinCommunityChannel(engine, id);
           goTo({ section: "home", conversationId: id });
         });

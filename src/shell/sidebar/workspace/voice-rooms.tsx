@@ -84,7 +84,6 @@ function JoinButton({ id, name }: { id: string; name: string }) {
       type="button"
       className="button secondary small"
       aria-label={`Join ${name}`}
-      data-begins
       disabled={isBusy}
       onClick={() => void startCall(engine, id, false)}
     >

@@ -2,7 +2,6 @@
 import { useState } from "react";
 import { createRoot } from "react-dom/client";
 import "../../../../styles/main.css";
-import "../../keys/keys";
 import { LongList } from "../long-list";
 
 interface Entry {
