@@ -79,40 +79,6 @@ test("a camera that the browser gives only after the call has ended is closed ag
   await expect.poll(states).toEqual(["ended", "ended"]);
 });
 
-test("who was given a false key to a voice room soon understands the others", async () => {
-  const [gwen, hugo] = [await newPerson(service, "Gwen"), await newPerson(service, "Hugo")];
-  const { orgId } = await newCommunity(service, gwen);
-  await ask(service, gwen, `POST /v1/orgs/${orgId}/members`, { userIds: [hugo.userId] });
-  const lounge = { name: "lounge", scope: "ORG", kind: "PUBLIC", autoJoin: true, voice: true };
-  const { channel } = await ask(service, gwen, `POST /v1/orgs/${orgId}/channels`, lounge);
-  const here = await openCallPage(pages, service, gwen);
-  const there = await openCallPage(pages, service, hugo);
-  await call(here, channel.id);
-  await shows(here, "phase").toBe("connected");
-  // Only what is sent can't be understood.
-  await expect.poll(async () => (await callOf(here)).participants[0]?.micOn).toBe(true);
-  const { callId } = await callOf(here);
-  const passed = await there.evaluateHandle(() => {
-    const { state } = window.engine;
-    const states = new Set<string>();
-    state.subscribe(() => states.add(state.get().call.security));
-    return states;
-  });
-  await there.evaluate(
-    ([id, conversationId]) => {
-      const { keys } = window.callPage.callManager(window.engine);
-      keys.accept({ callId: id, conversationId, fromUserId: "mallory", key: btoa("f".repeat(32)) });
-      // The right one may have come before.
-      if (keys.get(id)?.fromUserId !== "mallory") keys.replace(id);
-    },
-    [callId ?? "", channel.id as string] as const,
-  );
-  await call(there, channel.id);
-  await expect.poll(() => passed.evaluate((states) => states.has("problem"))).toBe(true);
-  for (const page of [here, there]) await shows(page, "security").toBe("encrypted");
-  expect((await callOf(there)).verification).toEqual((await callOf(here)).verification);
-});
-
 test("whoever has begun a group's call goes on with another device, and comes back to the first", async () => {
   const [ivy, jon] = [await newPerson(service, "Ivy"), await newPerson(service, "Jon")];
   const { orgId } = await newCommunity(service, ivy);

@@ -9,12 +9,11 @@ import { getPreferences } from "../application/preferences/prefs";
 import { CallSupersededError } from "./call-errors";
 import type { CallSession } from "./call-session";
 import { type CallState, IDLE_CALL_STATE } from "./call-state";
-import { keepSilence } from "./kept-silence";
 import { CallKeyStore, KeyRequestPacer } from "./keys/call-keys";
 import { RecentCalls } from "./recent-calls";
 import { Ringtone } from "./ringtone";
 
-type Timer = "reset" | "peer" | "key";
+type Timer = "reset" | "peer";
 
 export const callManager = engineMemory((engine) => new CallManager(engine));
 
@@ -33,6 +32,9 @@ export class CallManager {
   lastThere = 0;
   /** Whether the microphone was on when the user turned all sound off. */
   wasMicrophoneOn = false;
+  /** What was off when a connection was lost for good, for whoever comes back by hand: nobody hears them who didn't before. */
+  silence: { conversationId: string | null; muted: boolean; deafened: boolean; cameraOff: boolean } | null =
+    null;
   /** The user's changes to microphone and camera, one after another. */
   deviceChanges = new SerialChains();
   /** What the service tells of the call that it is being asked for: its answer, with the call's id, can come later. */
@@ -60,7 +62,6 @@ export class CallManager {
 
   /** Ends whatever was before, without telling the service. */
   begin(call: CallState): AbortSignal {
-    this.keepSilence();
     this.period.abort(new CallSupersededError());
     this.period = new AbortController();
     for (const timer of this.timers.values()) clearTimeout(timer);
@@ -72,23 +73,9 @@ export class CallManager {
     this.lastThere = Date.now();
     this.deviceChanges = new SerialChains();
     this.earlyNews = [];
-    const { wayBack, failure } = this.call;
     const isGoing = call.phase === "outgoing" || call.phase === "connecting";
-    this.write({
-      ...call,
-      wayBack: isGoing && wayBack?.conversationId === call.conversationId ? null : wayBack,
-      failure: isGoing ? null : (call.failure ?? failure),
-    });
+    this.write({ ...call, failure: isGoing ? null : (call.failure ?? this.call.failure) });
     return this.turn;
-  }
-
-  /** For whoever comes back to the call that ends here. */
-  keepSilence(): void {
-    const { micOn, deafened, cameraOn, verification } = this.call;
-    // Before it was connected, all was still to be as they had left it the last time.
-    if (this.isFree || verification === null) return;
-    const muted = !(deafened ? this.wasMicrophoneOn : micOn);
-    keepSilence(this.call, { muted, deafened, cameraOff: !cameraOn });
   }
 
   patch(change: Partial<CallState>): void {
@@ -139,7 +126,7 @@ export class CallManager {
   stop(): void {
     this.keys.clear();
     this.begin(IDLE_CALL_STATE);
-    this.patch({ wayBack: null, failure: null });
+    this.patch({ failure: null });
   }
 }
 

@@ -53,13 +53,6 @@ export interface CallSession {
   ): Promise<DeviceIssues>;
   connect(media: CallJoin["media"], key: string): Promise<void>;
   disconnect(): Promise<void>;
-  /** For what is sent and received from now on. */
-  changeKey(key: string): Promise<void>;
-  /**
-   * How many of those who were there before can be understood with the call's key, and how many can't. Who is silent counts
-   * for neither.
-   */
-  countOpened(): { opened: number; closed: number };
 
   /** Before the connection too: then nothing of a muted microphone is ever sent. */
   setMicrophone(on: boolean): Promise<void>;

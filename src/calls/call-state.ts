@@ -81,13 +81,6 @@ export function isTakingPart(state: { call: Pick<CallState, "phase"> }): boolean
   return isInCall(state) && state.call.phase !== "incoming";
 }
 
-/** Into a call that goes on, for who was away from it for so long that the others have seen them leave. */
-export interface WayBack {
-  callId: string;
-  conversationId: string;
-  title: string;
-}
-
 /** Why the user isn't in the call that they wanted. They may have looked away. */
 export interface CallFailure extends Pick<CallState, "title" | "voiceRoom"> {
   text: string;
@@ -149,8 +142,6 @@ export interface CallState {
   listenOnly: boolean;
   /** A moderator has muted the user, who can't change that. */
   silenced: boolean;
-  /** The user is asked whether to take it whenever there is no other call. */
-  wayBack: WayBack | null;
   /** Stays until it is closed, or they go into another call. */
   failure: CallFailure | null;
 }
@@ -199,6 +190,5 @@ export const IDLE_CALL_STATE: CallState = {
   watchStats: null,
   listenOnly: false,
   silenced: false,
-  wayBack: null,
   failure: null,
 };

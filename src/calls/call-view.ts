@@ -16,10 +16,6 @@ export function setMinimized(engine: Engine, minimized: boolean): void {
   callManager(engine).patch({ minimized });
 }
 
-export function forgetWayBack(engine: Engine): void {
-  callManager(engine).patch({ wayBack: null });
-}
-
 export function dismissFailure(engine: Engine): void {
   callManager(engine).patch({ failure: null });
 }

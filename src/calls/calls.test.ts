@@ -1,5 +1,5 @@
 import * as v from "valibot";
-import { beforeEach, describe, expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { CallRecord } from "../../contract/conversations/call-records";
 import { utf8 } from "../../contract/crypto/bytes";
 import { ApiError } from "../application/api/api";
@@ -13,13 +13,12 @@ import { byId, makeConversation, makeUser } from "../testing/records";
 import { CALL_ERROR_TEXTS } from "./call-errors";
 import { callManager } from "./call-manager";
 import type { DeviceIssues, SessionEvents } from "./call-session";
-import { forgetWayBack } from "./call-view";
-import { declineCall, hangUp } from "./end-call";
+import { hangUp } from "./end-call";
 import { keepCallKey, restoreCallKeys } from "./keys/kept-call-key";
 import { CALLS } from "./live-calls";
 import { pushToTalk, toggleCamera, toggleDeafen, toggleMicrophone } from "./own-media";
 import { toggleScreenShare, watchShare } from "./screen-shares";
-import { acceptCall, joinCall, returnToCall, startCall } from "./start-call";
+import { acceptCall, joinCall, startCall } from "./start-call";
 import { mediaRoom, supportCalls, TestSession } from "./testing/media-room";
 
 vi.mock("./media/create-call-media", async () => ({
@@ -283,21 +282,13 @@ test("without a microphone nobody is called, but a call can be answered", async 
   expect(callOf(engine).error).toBe(CALL_ERROR_TEXTS.device("microphone", "denied"));
   expect(asked(engine, "POST /v1/calls")).toEqual([]);
   vi.advanceTimersByTime(4000);
-  const failure = { title: "Anna", text: CALL_ERROR_TEXTS.device("microphone", "denied") };
-  expect(callOf(engine)).toMatchObject({ phase: "idle", failure });
+  expect(callOf(engine).phase).toBe("idle");
 
-  await tell(engine, "ring", makeCall({ id: "missed", createdBy: "anna" }));
-  await tell(engine, "ended", makeCall({ id: "missed", state: "ENDED" }));
-  expect(callOf(engine)).toMatchObject({ phase: "idle", failure });
   await tell(engine, "ring", makeCall({ createdBy: "anna" }));
   await receiveKey(engine);
   void acceptCall(engine);
   await soon(() => expect(mediaRoom.last().room).toBe("call"));
-  expect(callOf(engine)).toMatchObject({
-    micOn: false,
-    devices: { microphone: "denied" },
-    failure: null,
-  });
+  expect(callOf(engine)).toMatchObject({ micOn: false, devices: { microphone: "denied" } });
   mediaRoom.devices = { microphone: null, camera: null };
   await toggleMicrophone(engine);
   expect(callOf(engine)).toMatchObject({ micOn: true, devices: { microphone: null } });
@@ -493,35 +484,6 @@ test("after an interruption a missed call rings, and a call that is over ends", 
   await phase(engine, "idle");
 });
 
-test("a false key from somebody in a voice room gives way to the one that the others have", async () => {
-  const inside = ["mallory", "anna", "ben"].map((userId) => ({ userId, deviceId: userId }));
-  const call = makeCall({ conversationId: "dm", createdBy: "ben", voiceRoom: true, participants: inside });
-  const engine = await makeCaller({
-    "POST /v1/calls": { call, media: PASS, joinedExisting: true },
-    "GET /v1/calls/*": { call },
-  });
-  const falseKey = btoa("f".repeat(32));
-  for (const [guest, key] of [
-    [makeGuest(), falseKey],
-    [makeGuest(), KEY],
-    [makeGuest(), KEY],
-  ] as const) {
-    await guest.connect(PASS, key);
-  }
-  await receiveKey(engine, "mallory", falseKey);
-  void startCall(engine, "room", false);
-  await phase(engine, "connected");
-  const session = mediaRoom.last();
-  const { verification } = callOf(engine);
-  session.judge();
-  await receiveKey(engine, "anna");
-  await vi.advanceTimersByTimeAsync(4000);
-  await soon(() => expect(session.key).toBe(KEY));
-  await soon(() => expect(callOf(engine).verification).not.toEqual(verification));
-  vi.advanceTimersByTime(20_000);
-  expect([session.key, callManager(engine).keys.get("call")?.key]).toEqual([KEY, KEY]);
-});
-
 test.each([
   ["begun", "me"],
   ["joined", "anna"],
@@ -633,9 +595,8 @@ test.each<[string, (session: TestSession) => unknown]>([
   ["the connection turns out to be lost", (session) => session.lose(null)],
   ["the media server has let this device go", (session) => session.lose("PARTICIPANT_REMOVED")],
   ["the library finds its connection again by itself", () => {}],
-])("who slept through a minute of a call is asked before they are heard again: %s", async (_, wake) => {
+])("who slept through a minute of a call isn't heard again by themselves: %s", async (_, wake) => {
   const { engine, session } = await makeHost();
-  await toggleMicrophone(engine);
   vi.setSystemTime(Date.now() + 62_000);
   wake(session);
   await vi.advanceTimersByTimeAsync(1000);
@@ -643,140 +604,25 @@ test.each<[string, (session: TestSession) => unknown]>([
   expect([session.isOver, asked(engine, "POST /v1/calls/call/join")]).toEqual([true, []]);
   await vi.advanceTimersByTimeAsync(30_000);
   expect([callOf(engine).phase, isAppBusy(), mediaRoom.sessions.length]).toEqual(["idle", false, 1]);
-
-  void returnToCall(engine);
-  await phase(engine, "connected");
-  expect(callOf(engine)).toMatchObject({ micOn: false, wayBack: null, title: "Trip" });
-  expect(mediaRoom.last()).toMatchObject({ key: session.key, wasHeard: false });
 });
 
-/** The page as it is after a reload, on the same disk. */
-async function reloaded(engine: TestEngine): Promise<TestEngine> {
-  window.dispatchEvent(new Event("pagehide"));
-  const { disk, answers } = engine;
-  engine.stop();
-  return await makeCaller(answers, disk);
-}
-
-const sleep = async (session: TestSession) => {
+test("whoever had muted themselves and comes back after a long loss is neither heard nor seen", async () => {
+  const { engine, session } = await makeHost();
+  if (callOf(engine).micOn) await toggleMicrophone(engine);
   vi.setSystemTime(Date.now() + 62_000);
   session.lose(null);
   await vi.advanceTimersByTimeAsync(2000);
-};
+  expect(callOf(engine).phase).toBe("idle");
+  void joinCall(engine, "group", "call", true);
+  await phase(engine, "connected");
+  expect(callOf(engine)).toMatchObject({ micOn: false, cameraOn: false });
+  expect(mediaRoom.last()).toMatchObject({ wasHeard: false, camera: false });
 
-describe.each<[string, (engine: TestEngine) => Promise<void>, object, object]>([
-  ["muted", toggleMicrophone, { micOn: false, deafened: false }, { micOn: false, deafened: true }],
-  ["with all sound off", toggleDeafen, { micOn: false, deafened: true }, { micOn: true, deafened: false }],
-])("who was %s in a group's call", (_, turnOff, expected, toggled) => {
-  test.each<[string, (engine: TestEngine, session: TestSession) => Promise<TestEngine | undefined>]>([
-    [
-      "by the card",
-      async (engine, session) => {
-        await sleep(session);
-        void returnToCall(engine);
-      },
-    ],
-    [
-      "by the banner",
-      async (engine, session) => {
-        await sleep(session);
-        void joinCall(engine, "group", "call", true);
-      },
-    ],
-    [
-      "by the button for a call, after they have said no to the card",
-      async (engine, session) => {
-        await sleep(session);
-        forgetWayBack(engine);
-        void startCall(engine, "group", false);
-      },
-    ],
-    [
-      "at the second try",
-      async (engine, session) => {
-        await sleep(session);
-        mediaRoom.refusal = new Error("Away");
-        await joinCall(engine, "group", "call", false);
-        mediaRoom.refusal = null;
-        void joinCall(engine, "group", "call", false);
-      },
-    ],
-    [
-      "after they have given up on a lost connection",
-      async (engine, session) => {
-        session.lose(null);
-        hangUp(engine);
-        void joinCall(engine, "group", "call", false);
-      },
-    ],
-    [
-      "after another device had it",
-      async (engine) => {
-        const { call } = engine.answers["GET /v1/calls/*"] as { call: CallRecord };
-        await tell(engine, "ended", { ...call, endReason: "joined_elsewhere" });
-        void joinCall(engine, "group", "call", false);
-      },
-    ],
-    [
-      "after a reload",
-      async (engine) => {
-        const next = await reloaded(engine);
-        await CALLS.refreshed?.(next);
-        void joinCall(next, "group", "call", false);
-        return next;
-      },
-    ],
-  ])("comes back so %s", async (_, comeBack) => {
-    const { engine, session } = await makeHost();
-    await turnOff(engine);
-    const there = (await comeBack(engine, session)) ?? engine;
-    await phase(there, "connected");
-    expect(callOf(there)).toMatchObject({ ...expected, cameraOn: false, wayBack: null });
-    expect(mediaRoom.last()).not.toBe(session);
-    expect(mediaRoom.last()).toMatchObject({ wasHeard: false, camera: false });
-    await toggleDeafen(there);
-    expect(callOf(there)).toMatchObject(toggled);
-  });
-});
-
-test("whoever says goodbye is heard in the next call of a room, as in any other", async () => {
-  const call = makeCall({ id: "lounge", conversationId: "room", voiceRoom: true });
-  const engine = await makeCaller({ "POST /v1/calls": () => ({ call, media: PASS }) });
-  const join = async () => {
-    void startCall(engine, "room", false);
-    await phase(engine, "connected");
-    return callOf(engine).micOn;
-  };
-  await join();
-  await toggleMicrophone(engine);
-  await sleep(mediaRoom.last());
-  // It was empty meanwhile.
-  call.id = "lounge again";
-  expect(await join()).toBe(false);
+  // After their own goodbye it is a call like any other.
   hangUp(engine);
-  expect(await join()).toBe(true);
-});
-
-test.each<[string, (engine: TestEngine) => unknown]>([
-  ["is declined", declineCall],
-  ["rings out", (engine) => tell(engine, "ended", makeCall({ id: "next", state: "ENDED" }))],
-  [
-    "is answered and ends",
-    async (engine) => {
-      callManager(engine).keys.accept({ callId: "next", conversationId: "dm", fromUserId: "anna", key: KEY });
-      void acceptCall(engine);
-      await phase(engine, "connecting");
-      hangUp(engine);
-      await vi.advanceTimersByTimeAsync(2000);
-    },
-  ],
-])("the way back into a lost call is still offered after another that %s", async (_, pass) => {
-  const { engine, session } = await makeHost();
-  await sleep(session);
-  await tell(engine, "ring", makeCall({ id: "next", createdBy: "anna" }));
-  expect(callOf(engine).phase).toBe("incoming");
-  await pass(engine);
-  expect(callOf(engine)).toMatchObject({ phase: "idle", wayBack: { callId: "call" } });
+  void joinCall(engine, "group", "call", false);
+  await phase(engine, "connected");
+  expect(callOf(engine).micOn).toBe(true);
 });
 
 test("who falls asleep while the connection is sought doesn't come back by themselves, but after a nap they do", async () => {
@@ -789,7 +635,7 @@ test("who falls asleep while the connection is sought doesn't come back by thems
   vi.setSystemTime(Date.now() + 62_000);
   await vi.advanceTimersByTimeAsync(7000);
   expect(asked(engine, "POST /v1/calls/call/join")).toHaveLength(1);
-  expect(callOf(engine)).toMatchObject({ phase: "idle", wayBack: { callId: "call" } });
+  expect(callOf(engine).phase).toBe("idle");
 });
 
 test("a lost connection takes no call back from the user's other device", async () => {

@@ -6,7 +6,6 @@ import { quitCall, tellService } from "./call-api";
 import { CALL_ERROR_TEXTS, CallFailedError } from "./call-errors";
 import type { CallManager } from "./call-manager";
 import type { CallSession, DeviceIssues } from "./call-session";
-import { keptSilence } from "./kept-silence";
 import { deriveCallVerification } from "./keys/call-verification";
 import { awaitPeer, refreshCall, settledPhase } from "./live-session";
 import { allowedShareQualities } from "./share-quality";
@@ -66,9 +65,9 @@ export async function connectCall(
 function applySilence(calls: CallManager): void {
   const { joinDeafened, joinMuted, pushToTalk, pttKey } = getPreferences();
   const { call, wasMicrophoneOn } = calls;
-  const kept = keptSilence(call);
-  const isMuted = joinMuted || (pushToTalk && pttKey !== null) || kept?.muted;
-  const deafened = call.deafened || joinDeafened || kept?.deafened === true;
+  const silence = calls.silence?.conversationId === call.conversationId ? calls.silence : null;
+  const isMuted = joinMuted || (pushToTalk && pttKey !== null) || silence?.muted;
+  const deafened = call.deafened || joinDeafened || silence?.deafened === true;
   const speaks = !isMuted && (call.deafened ? wasMicrophoneOn : call.micOn);
   calls.wasMicrophoneOn = speaks;
   calls.patch({ deafened, micOn: speaks && !deafened });

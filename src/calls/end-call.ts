@@ -7,17 +7,12 @@ import { CALL_ERROR_TEXTS, CallFailedError } from "./call-errors";
 import { type CallManager, callManager } from "./call-manager";
 import { type CallState, IDLE_CALL_STATE } from "./call-state";
 import { loadGoingCalls } from "./going-calls";
-import { forgetSilence } from "./kept-silence";
 
 const ENDED_SHOWS_MS = 1500;
 const FAILURE_SHOWS_MS = 4000;
 
 export function hangUp(engine: Engine): void {
-  const calls = callManager(engine);
-  const { call } = calls;
-  finishCall(calls, "hangup", { tell: true });
-  // Whoever gives up on a lost connection would rather have stayed.
-  if (call.phase === "connected") forgetSilence(call);
+  finishCall(callManager(engine), "hangup", { tell: true });
 }
 
 export function declineCall(engine: Engine): void {
@@ -47,7 +42,13 @@ export function finishCall(calls: CallManager, endReason: string, { tell = false
     return;
   }
   if (callId && tell) void quitCall(calls.engine, callId, wayOut(calls));
+  calls.silence = endReason === "lost" || endReason === "disconnected" ? silenceOf(calls) : null;
   showEnd(calls, { endReason }, ENDED_SHOWS_MS);
+}
+
+function silenceOf({ call, wasMicrophoneOn }: CallManager): CallManager["silence"] {
+  const { conversationId, micOn, deafened, cameraOn } = call;
+  return { conversationId, muted: !(deafened ? wasMicrophoneOn : micOn), deafened, cameraOff: !cameraOn };
 }
 
 /** The call that the signal stands for can't go on. */
@@ -86,7 +87,6 @@ function showEnd(calls: CallManager, end: Partial<CallState>, shownFor: number):
 export function leaveOnUnload(engine: Engine): void {
   const calls = callManager(engine);
   const { phase, callId } = calls.call;
-  calls.keepSilence();
   if (callId && !calls.isFree && phase !== "incoming") void quitCall(engine, callId, wayOut(calls), true);
 }
 

@@ -4,7 +4,6 @@ import type { CallManager } from "./call-manager";
 import type { CallSession, SessionEvents } from "./call-session";
 import { type CallPhase, type CallState, type ScreenShareInfo, sharerOf } from "./call-state";
 import { finishCall } from "./end-call";
-import { lookAfterKey } from "./keys/false-keys";
 import { createCallMedia } from "./media/create-call-media";
 
 /** For the other side of a direct call to come back. */
@@ -16,10 +15,7 @@ const FAREWELL_MS = 1000;
 export function openSession(calls: CallManager, onLost: (reason: string | null) => void): CallSession {
   const events: SessionEvents = {
     changed: () => refreshCall(calls),
-    security(security) {
-      calls.patch({ security });
-      lookAfterKey(calls);
-    },
+    security: (security) => calls.patch({ security }),
     flow: (media, path) => calls.patch({ media, path: path ?? calls.call.path }),
     latency: (latencyMs) => calls.patch({ latencyMs }),
     reconnecting() {

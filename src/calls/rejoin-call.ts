@@ -32,7 +32,7 @@ const PASSING_REASONS: readonly (string | null)[] = [
  */
 export function watchPresence(calls: CallManager): void {
   const look = setInterval(() => {
-    if (isAwayTooLong(calls)) leaveBehind(calls);
+    if (isAwayTooLong(calls)) finishCall(calls, "lost", { tell: true });
     else if (calls.call.phase !== "reconnecting") calls.lastThere = Date.now();
   }, LOOK_EVERY_MS);
   calls.turn.addEventListener("abort", () => clearInterval(look), { once: true });
@@ -42,17 +42,9 @@ function isAwayTooLong({ lastThere }: CallManager): boolean {
   return Date.now() - lastThere > REJOIN_WINDOW_MS;
 }
 
-/** Only the others of a group go on talking. */
-function leaveBehind(calls: CallManager): void {
-  const { callId, conversationId, title, isGroup } = calls.call;
-  finishCall(calls, "lost", { tell: true });
-  if (!isGroup || !callId || !conversationId) return;
-  calls.patch({ wayBack: { callId, conversationId, title } });
-}
-
 export function connectionLost(calls: CallManager, reason: string | null): void {
   if (calls.isFree || calls.isRejoining) return;
-  if (isAwayTooLong(calls)) leaveBehind(calls);
+  if (isAwayTooLong(calls)) finishCall(calls, "lost", { tell: true });
   else if (PASSING_REASONS.includes(reason)) void rejoinCall(calls);
   else if (reason === "PARTICIPANT_REMOVED") finishCall(calls, "removed");
   else finishCall(calls, "disconnected", { tell: true });
@@ -73,7 +65,7 @@ async function rejoinCall(calls: CallManager): Promise<void> {
   try {
     for (let attempt = 0; ; attempt++) {
       await pause(WAITS_MS[attempt] ?? LATER_WAITS_MS, turn);
-      if (isAwayTooLong(calls)) return leaveBehind(calls);
+      if (isAwayTooLong(calls)) return finishCall(calls, "lost", { tell: true });
       if (await tryToRejoin(calls, callId, key)) {
         calls.isRejoining = false;
         return;

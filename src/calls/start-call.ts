@@ -9,7 +9,6 @@ import { type CallState, IDLE_CALL_STATE } from "./call-state";
 import { isCallSupported } from "./call-support";
 import { connectCall, enterCall, prepareDevices } from "./connect-call";
 import { failCall, passOver } from "./end-call";
-import { keptSilence } from "./kept-silence";
 import { distributeKey, waitForKey } from "./keys/key-exchange";
 import { openSession } from "./live-session";
 import { connectionLost, watchPresence } from "./rejoin-call";
@@ -59,21 +58,13 @@ export async function joinCall(
   if (!calls.isFree) return;
   calls.handled.set(callId, true);
   const place = describeConversation(engine, conversationId);
-  const call = { ...IDLE_CALL_STATE, ...place, conversationId, callId, video };
-  await answerCall(calls, call, video && !keptSilence(call)?.cameraOff);
+  const { silence } = calls;
+  const showsCamera = video && !(silence?.conversationId === conversationId && silence.cameraOff);
+  await answerCall(calls, { ...IDLE_CALL_STATE, ...place, conversationId, callId, video }, showsCamera);
 }
 
 function isRingingFrom({ call }: CallManager, conversationId: string): boolean {
   return call.phase === "incoming" && call.conversationId === conversationId;
-}
-
-/** Nobody is seen who only wants to be there again. */
-export async function returnToCall(engine: Engine): Promise<void> {
-  const calls = callManager(engine);
-  const { wayBack } = calls.call;
-  if (!wayBack || !calls.isFree) return;
-  const place = describeConversation(engine, wayBack.conversationId);
-  await answerCall(calls, { ...IDLE_CALL_STATE, ...wayBack, ...place }, false);
 }
 
 export async function acceptCall(engine: Engine, video?: boolean): Promise<void> {

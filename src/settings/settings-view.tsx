@@ -16,9 +16,8 @@ import { InstallButton } from "./install-button";
 import { useIsStaff } from "./platform/staff";
 import { type ListedSettings, SETTINGS_SEARCH_INDEX } from "./search/settings-index";
 import { SettingsScope } from "./search/settings-scope";
-import { findSoughtLine, matchesSettingsSearch } from "./search/settings-search";
+import { matchesSettingsSearch } from "./search/settings-search";
 import { SettingsSearchField } from "./search/settings-search-field";
-import { type SoughtLine, useSoughtLine } from "./search/use-sought-line";
 import { groupPages, isOffered, type ListedPage, NavGroups, NavRow } from "./settings-nav";
 import { pageText, USER_SETTINGS_PAGES } from "./settings-pages";
 import { usePageTop } from "./use-page-top";
@@ -35,9 +34,7 @@ export default function SettingsView({ route }: ScreenProps) {
   const isPhone = useMediaQuery(PHONE_LAYOUT_QUERY);
   const isList = asked === "you";
   const column = useRef<HTMLDivElement>(null);
-  const [sought, setSought] = useState<SoughtLine | null>(null);
   usePageTop(column, page.key);
-  useSoughtLine(column, sought);
   return (
     <section
       className={isList ? "settings-view lists" : "settings-view"}
@@ -45,7 +42,7 @@ export default function SettingsView({ route }: ScreenProps) {
       role={isPhone ? "main" : undefined}
       aria-label={text("settings_title")}
     >
-      <SettingsNav current={isList ? asked : page.key} onFound={setSought} />
+      <SettingsNav current={isList ? asked : page.key} />
       <div ref={column} className={page.isWide ? "settings-page wide scroll" : "settings-page scroll"}>
         <button
           type="button"
@@ -83,21 +80,14 @@ function useListedSettings(query: string): ListedPage<ListedSettings>[] {
   });
 }
 
-interface SettingsNavProps {
-  current: SettingsPage;
-  /** Somebody has searched, and opened one of the pages. */
-  onFound: (line: SoughtLine) => void;
-}
-
-function SettingsNav({ current, onFound }: SettingsNavProps) {
+function SettingsNav({ current }: { current: SettingsPage }) {
   const text = useText();
   const openAccounts = useOpenAccountActions();
   const [query, setQuery] = useState("");
   const pages = useListedSettings(query);
   const open = (key: ListedSettings) => {
-    if (key === "desktop") return openDesktopSettings();
-    navigateTo({ section: "settings", settingsPage: key });
-    onFound({ title: findSoughtLine(key, query) });
+    if (key === "desktop") openDesktopSettings();
+    else navigateTo({ section: "settings", settingsPage: key });
   };
   return (
     <nav className="settings-nav scroll" aria-label="Settings pages">

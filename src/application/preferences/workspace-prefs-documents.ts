@@ -17,8 +17,6 @@ interface Workspace {
   document: WorkspaceDocument | null;
   /** In the order in which they were made. */
   changes: readonly PrefOp[];
-  /** What was sent last, until it is known whether the service has taken it. */
-  attempt: { prefs: WorkspacePrefs; changes: number } | null;
 }
 
 const memory = engineMemory(({ state }) => ({
@@ -28,7 +26,7 @@ const memory = engineMemory(({ state }) => ({
 }));
 
 export function workspaceOf(engine: Engine, id: string): Workspace {
-  return memory(engine).workspaces.get(id) ?? { document: null, changes: [], attempt: null };
+  return memory(engine).workspaces.get(id) ?? { document: null, changes: [] };
 }
 
 function setWorkspace(engine: Engine, id: string, change: Partial<Workspace>): void {
@@ -53,29 +51,21 @@ export function addChange(engine: Engine, id: string, change: PrefOp): void {
 }
 
 /** What the service would have with all changes, and the revision that they are based on. */
-export function nextAttempt(engine: Engine, id: string): { baseRev: number; prefs: WorkspacePrefs } {
-  const { document, changes } = workspaceOf(engine, id);
+export function changedDocument({ document, changes }: Workspace): {
+  baseRev: number;
+  prefs: WorkspacePrefs;
+} {
   const prefs = applyPrefOps(document?.prefs ?? EMPTY_WORKSPACE_PREFS, changes);
-  setWorkspace(engine, id, { attempt: { prefs, changes: changes.length } });
   return { baseRev: document?.rev ?? 0, prefs };
 }
 
-/** The service has taken the last attempt. Changes that were made meanwhile stay. */
-export function confirmAttempt(engine: Engine, id: string, document: WorkspaceDocument): void {
-  const { changes, attempt } = workspaceOf(engine, id);
-  setWorkspace(engine, id, { document, changes: changes.slice(attempt?.changes), attempt: null });
-}
-
-export function adoptDocument(engine: Engine, id: string, document: WorkspaceDocument): void {
-  const { attempt } = workspaceOf(engine, id);
-  // Only the answer was lost: made again, a change such as "one place down" would count twice.
-  const wasTaken = attempt !== null && keepUnchanged(attempt.prefs, document.prefs) === attempt.prefs;
-  if (wasTaken) confirmAttempt(engine, id, document);
-  else setWorkspace(engine, id, { document, attempt: null });
+/** The service has it, with the first so many changes. Those that were made meanwhile stay. */
+export function adoptDocument(engine: Engine, id: string, document: WorkspaceDocument, taken = 0): void {
+  setWorkspace(engine, id, { document, changes: workspaceOf(engine, id).changes.slice(taken) });
 }
 
 export function dropChanges(engine: Engine, id: string): void {
-  setWorkspace(engine, id, { changes: [], attempt: null });
+  setWorkspace(engine, id, { changes: [] });
 }
 
 /** By workspace, as plain JSON: what would be lost with this page. */

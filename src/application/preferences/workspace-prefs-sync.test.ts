@@ -54,18 +54,6 @@ test("what one device arranges shows on the other, also what both change at once
   });
 });
 
-test("a change whose answer was lost isn't made twice", async () => {
-  const [desk, phone] = await twoDevices("Bea");
-  for (const id of ["a", "b", "c", "d"]) await arrange(desk, id, star(id));
-  await vi.waitFor(() => expect(personal(phone)?.starred).toHaveLength(4));
-  page.service.trouble({ kind: "cut", path: PERSONAL, method: "PUT" });
-  await arrange(desk, "a", { op: "move", conversationId: "a", delta: 1 });
-  await vi.waitFor(() => expect(personal(phone)?.starred).toEqual(["b", "a", "c", "d"]));
-  await arrange(desk, "e", star("e"));
-  await vi.waitFor(() => expect(personal(phone)?.starred).toEqual(["b", "a", "c", "d", "e"]));
-  expect(personal(desk)).toEqual(personal(phone));
-});
-
 test("what wasn't sent before the page ended is sent after the next start, on top of what others did", async () => {
   const [desk, phone] = await twoDevices("Cleo");
   refuse(503);

@@ -24,9 +24,8 @@ import type { PrefOp } from "./workspace-prefs-changes";
 import {
   addChange,
   adoptDocument,
-  confirmAttempt,
+  changedDocument,
   dropChanges,
-  nextAttempt,
   pendingChanges,
   showPreferences,
   workspaceOf,
@@ -122,16 +121,14 @@ function sendChanges(engine: Engine, id: string): Promise<void> {
 /** False when another device was faster, and the changes can be sent again on top of its own. */
 async function sendOnce(engine: Engine, id: string): Promise<boolean> {
   const before = engine.state.get();
+  const workspace = workspaceOf(engine, id);
   try {
-    // The last attempt's answer was lost, and it may have been taken.
-    if (workspaceOf(engine, id).attempt) await fetchDocument(engine, id);
-    if (workspaceOf(engine, id).changes.length === 0) return true;
-    const body = nextAttempt(engine, id);
+    const body = changedDocument(workspace);
     const place = path`/v1/me/preferences/${id}`;
     const document = await untilAnswered(engine, () =>
       engine.api.json("PUT", place, WorkspaceDocument, { body }),
     );
-    confirmAttempt(engine, id, document);
+    adoptDocument(engine, id, document, workspace.changes.length);
     tellTaken(engine, id, before);
     return true;
   } catch (error) {

@@ -1,7 +1,6 @@
 /** One of the user's apps that people sign in to. */
 import { AppWindow } from "lucide-react";
 import { useState } from "react";
-import { onceMoreIfStale } from "../../application/api/stale-list";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { useQuestion } from "../../application/ui/dialogs/question";
@@ -13,12 +12,10 @@ import { AppForm } from "./app-form";
 import {
   type DeveloperApp,
   deleteDeveloperApp,
-  listDeveloperApps,
   rotateDeveloperAppSecret,
   updateDeveloperApp,
 } from "./developer-api";
 import { OwnedId } from "./owned-id";
-import { mergeRedirectUris } from "./typed-redirect-uris";
 
 interface AppItemProps {
   app: DeveloperApp;
@@ -34,17 +31,11 @@ export function AppItem({ app, onChanged, onDeleted, beforeSecret, onSecret }: A
   const engine = useEngine();
   const { busy, error, run } = useAction();
   const { ask, ui } = useQuestion();
-  /** The app as it was when its form was opened. */
-  const [edited, setEdited] = useState<DeveloperApp | null>(null);
+  const [isEditing, setEditing] = useState(false);
   const count = pluralize(redirectUris.length, "redirect URI");
-  const save = async (before: DeveloperApp, uris: readonly string[]) => {
-    await onceMoreIfStale(async () => {
-      // Another device may have changed them since.
-      const now = (await listDeveloperApps(engine)).find((one) => one.id === id) ?? before;
-      const merged = mergeRedirectUris(before.redirectUris, uris, now.redirectUris);
-      await updateDeveloperApp(engine, id, { redirectUris: merged, baseRev: now.rev });
-    });
-    setEdited(null);
+  const save = async (uris: readonly string[]) => {
+    await updateDeveloperApp(engine, id, { redirectUris: uris });
+    setEditing(false);
     onChanged();
   };
   const replaceSecret = () => {
@@ -77,22 +68,18 @@ export function AppItem({ app, onChanged, onDeleted, beforeSecret, onSecret }: A
         id={id}
         copyLabel={`Copy ${name}'s client ID`}
         actions={[
-          {
-            label: "Redirect URIs",
-            expanded: edited !== null,
-            onClick: () => setEdited(edited ? null : app),
-          },
+          { label: "Redirect URIs", expanded: isEditing, onClick: () => setEditing(!isEditing) },
           { label: "New secret", disabled: busy, onClick: () => beforeSecret(replaceSecret) },
           { label: "Delete", danger: true, disabled: busy, onClick: remove },
         ]}
       />
-      {edited ? (
+      {isEditing ? (
         <AppForm
           label={`${name}'s redirect URIs`}
-          app={edited}
+          app={app}
           submitLabel="Save"
-          onSubmit={(_, uris) => save(edited, uris)}
-          onCancel={() => setEdited(null)}
+          onSubmit={(_, uris) => save(uris)}
+          onCancel={() => setEditing(false)}
         />
       ) : (
         <ul className="developer-uris">

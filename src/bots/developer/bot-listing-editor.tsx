@@ -40,9 +40,7 @@ export function BotListingEditor({ botId, botName, isPublic }: BotListingEditorP
   const isChanged = category !== known || description.trim() !== listing?.description;
   const save = (listed: boolean) =>
     void run(async () => {
-      // Another window may have changed the rest since.
-      const latest = shownOf(await fetchBotListing(engine, botId));
-      loaded.replace(await saveBotListing(engine, botId, { ...latest, ...typed, listed }));
+      loaded.replace(await saveBotListing(engine, botId, { category, description, listed }));
       setTyped({});
     });
   return (

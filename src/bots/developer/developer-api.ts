@@ -4,7 +4,6 @@ import { BOT_CATEGORIES, type BotCategory } from "../../../contract/bots/bot-cat
 import {
   enumOrUnknown,
   integer,
-  lenientAbsent,
   orNull,
   record,
   shownName,
@@ -92,8 +91,6 @@ const DeveloperApp = record({
   id: v.string(),
   name: shownName,
   redirectUris: v.array(v.string()),
-  /** Sent back with new ones: the service refuses those that were made from earlier ones. */
-  rev: lenientAbsent(v.string()),
   createdAt: v.number(),
   updatedAt: v.number(),
   secretRotatedAt: v.number(),
@@ -115,7 +112,7 @@ export function createDeveloperApp({ api }: ApiOwner, name: string, redirectUris
 export async function updateDeveloperApp(
   { api }: ApiOwner,
   appId: string,
-  changes: { redirectUris: readonly string[]; baseRev?: string },
+  changes: { redirectUris: readonly string[] },
 ): Promise<DeveloperApp> {
   return (await api.json("PATCH", path`/v2/developer/apps/${appId}`, AppAnswer, { body: changes })).app;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { mergeRedirectUris, validateRedirectUris } from "./typed-redirect-uris";
+import { validateRedirectUris } from "./typed-redirect-uris";
 
 const one = "https://a.test/";
 test.each([
@@ -14,12 +14,4 @@ test.each([
   ],
 ])("reads %j", (typed, expected) => {
   expect(validateRedirectUris(typed)).toEqual(expected);
-});
-
-test("keeps what another device has changed meanwhile", () => {
-  expect(mergeRedirectUris(["a", "b", "c"], ["a", "b", "mine"], ["b", "c", "theirs"])).toEqual([
-    "b",
-    "theirs",
-    "mine",
-  ]);
 });

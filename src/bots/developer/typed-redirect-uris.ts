@@ -24,14 +24,3 @@ export function validateRedirectUris(text: string): { uris: string[] } | { probl
   if (new Set(uris).size < uris.length) return { problem: "Each redirect URI once." };
   return { uris };
 }
-
-/** What the user has made of the list that they began with, in the list that another device has left meanwhile. */
-export function mergeRedirectUris(
-  before: readonly string[],
-  wanted: readonly string[],
-  now: readonly string[],
-): string[] {
-  const removed = new Set(before.filter((uri) => !wanted.includes(uri)));
-  const added = wanted.filter((uri) => !before.includes(uri) && !now.includes(uri));
-  return [...now.filter((uri) => !removed.has(uri)), ...added];
-}

@@ -4,10 +4,10 @@ import type { SlashCommand } from "../../../contract/bots/command-records";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { UserSummary } from "../../../contract/people/people-records";
 import { errorMessageOr, ReadableError } from "../../application/readable-error";
-import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
 import { optionId, takeSuggestionKey } from "../../conversation/composer/suggestion-list";
-import { channelCommands, commandsMeantBy, heedGone } from "./channel-commands";
+import { channelCommands } from "./channel-commands";
 import { SlashCommandList } from "./slash-command-list";
 import {
   commandNameIn,
@@ -16,8 +16,6 @@ import {
   postInteraction,
   slashCommandTemplate,
 } from "./slash-commands";
-
-export const NOT_HERE = "Commands run in the channel itself, not in a thread or with files.";
 
 interface Place {
   conversation: Conversation;
@@ -29,8 +27,7 @@ interface Place {
 export function useSlashCommands({ conversation, text, setText, members }: Place) {
   const engine = useEngine();
   const listId = useId();
-  // Until the service has said what it offers, a command may be one.
-  const hasBots = useAppState(({ server }) => server?.features.includes("bots") ?? true);
+  const hasBots = useServerFeature("bots");
   const { id: channelId, type, orgId } = conversation;
   const isActive = hasBots && type === "CHANNEL" && orgId !== null;
   const isOpen = isActive && text.startsWith("/");
@@ -51,18 +48,21 @@ export function useSlashCommands({ conversation, text, setText, members }: Place
     takeSuggestionKey(event, { items, index, onPick: pick, highlight, dismiss: () => dismiss(text) });
   const findUser = (username: string) =>
     members.find((member) => member.username.toLowerCase() === username.toLowerCase())?.id ?? null;
-  const take = async (typed: string, mayRun: boolean): Promise<"message" | "kept" | "sent"> => {
-    if (!isActive) return "message";
+  const run = async (typed: string): Promise<"message" | "kept" | "sent"> => {
+    if (!isActive || commandNameIn(typed) === null) return "message";
+    // Without the list, the text is a message like any other.
+    const known =
+      commands.length > 0
+        ? commands
+        : await channelCommands(engine)
+            .fetch(channelId)
+            .catch(() => []);
+    const parsed = parseSlashCommand(typed, known, preferredBotId, findUser);
+    if (!parsed) return "message";
     try {
-      const known = await commandsMeantBy(engine, conversation, typed);
-      const parsed = known && parseSlashCommand(typed, known, preferredBotId, findUser);
-      if (!parsed) return "message";
-      if (!mayRun) throw new ReadableError(NOT_HERE);
       if ("problem" in parsed) throw new ReadableError(parsed.problem);
-      const { options } = parsed;
       const { botId, name } = parsed.command;
-      const asked = postInteraction(engine, { channelId, botId, command: name, options });
-      await asked.catch(heedGone(engine, channelId, name));
+      await postInteraction(engine, { channelId, botId, command: name, options: parsed.options });
       return "sent";
     } catch (error) {
       engine.notice("error", errorMessageOr(error, `Couldn't run /${commandNameIn(typed)}.`));
@@ -73,7 +73,6 @@ export function useSlashCommands({ conversation, text, setText, members }: Place
     list: <SlashCommandList {...{ items, index, listId }} onPick={pick} />,
     highlighted: items.length > 0 ? { listId, optionId: optionId(listId, index) } : null,
     takeKey,
-    run: (typed: string) => take(typed, true),
-    keepBack: (typed: string) => take(typed, false),
+    run,
   };
 }

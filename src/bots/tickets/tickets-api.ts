@@ -6,9 +6,6 @@ import { path } from "../../application/api/path";
 import { refreshCommunities } from "../../application/engine/connection/places";
 import { conversationChanged } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
-import { unsentMessages } from "../../application/engine/messages/keep-waiting";
-import { outboxSettled } from "../../application/engine/messages/outbox";
-import { ReadableError } from "../../application/readable-error";
 
 const TicketPanel = record({
   id: v.string(),
@@ -103,12 +100,7 @@ export function joinTicket(engine: Engine, orgId: string, channelId: string): Pr
   return moveTicket(engine, path`/v1/orgs/${orgId}/tickets/${channelId}/join`);
 }
 
-/** What was answered last goes out first: nobody can say anything in a ticket that is closed. */
-export async function closeTicket(engine: Engine, orgId: string, channelId: string): Promise<TicketRecord> {
-  await outboxSettled(engine);
-  const waiting = await unsentMessages(engine);
-  if (waiting.some(({ conversationId, status }) => conversationId === channelId && status !== "FAILED"))
-    throw new ReadableError("Your last message here isn't sent yet. Close the ticket once it is.");
+export function closeTicket(engine: Engine, orgId: string, channelId: string): Promise<TicketRecord> {
   return moveTicket(engine, path`/v1/orgs/${orgId}/tickets/${channelId}/close`);
 }
 

@@ -3,11 +3,9 @@ import { userEvent } from "@testing-library/user-event";
 import { expect, test } from "vitest";
 import { isTicketChannelName, validateTicketPanels } from "../../../contract/bots/ticket-rules";
 import { ApiError } from "../../application/api/api";
-import { sendText } from "../../application/engine/messages/compose";
 import { serverWith } from "../../community/testing/server";
-import { byId, makeConversation, makeOrg } from "../../testing/records";
+import { makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
-import CloseTicketDialog from "./close-ticket-dialog";
 import OpenTicketDialog from "./open-ticket-dialog";
 import { ticketErrorText } from "./ticket-errors";
 import { TicketsCard } from "./tickets-card";
@@ -59,18 +57,6 @@ test("a service without the bot takes the settings that it knows, a panel that w
   const sent = requests.find(({ route }) => route.startsWith("PUT"))?.body;
   expect(sent).toMatchObject({ panels: [{ id: "p1", name: "Help", postChannelId: "c1" }] });
   expect(JSON.stringify(sent)).not.toContain("welcomeMessage");
-});
-
-test("a ticket isn't closed before the last answer has gone out", async () => {
-  const ticket = makeConversation("c1", { type: "CHANNEL", orgId: "o1", name: "ticket-1-help" });
-  const engine = await renderSignedIn(<CloseTicketDialog orgId="o1" channelId="c1" onClose={() => {}} />, {
-    state: { orgs: [makeOrg("o1")], conversations: byId(ticket) },
-    answers: { "POST /v2/messages": new ApiError(503, "down", "Down") },
-  });
-  await sendText(engine, "c1", "Here it is again");
-  await userEvent.click(screen.getByRole("button", { name: "Close ticket" }));
-  await screen.findByText("Your last message here isn't sent yet. Close the ticket once it is.");
-  expect(engine.requests.some(({ route }) => route.endsWith("/close"))).toBe(false);
 });
 
 test("a ticket needs a matter and the tick, and goes to the kind that was chosen", async () => {

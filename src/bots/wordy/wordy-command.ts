@@ -1,7 +1,6 @@
 /** "/wordy" in any channel of a community opens the game, and plays a word that stands behind it. */
 import type { Conversation } from "../../../contract/conversations/conversation-records";
-import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { NOT_HERE } from "../slash/use-slash-commands";
+import { useServerFeature } from "../../application/state/engine-context";
 import { parseWordyCommand } from "./wordy-rules";
 
 const WORDY_EVENT = "vantro:wordy";
@@ -23,7 +22,6 @@ export function onWordyRequest(listener: (request: WordyRequest) => void): () =>
 
 /** Among the commands of the composer. It suggests nothing. */
 export function useWordyCommand({ conversation: { type, orgId } }: { conversation: Conversation }) {
-  const engine = useEngine();
   const isOffered = useServerFeature("community-bots");
   const place = isOffered && type === "CHANNEL" ? orgId : null;
   const run = async (text: string): Promise<"sent" | "message"> => {
@@ -32,10 +30,5 @@ export function useWordyCommand({ conversation: { type, orgId } }: { conversatio
     openWordyGame(place, guess || null);
     return "sent";
   };
-  const keepBack = async (text: string): Promise<"kept" | "message"> => {
-    if (place === null || parseWordyCommand(text) === null) return "message";
-    engine.notice("error", NOT_HERE);
-    return "kept";
-  };
-  return { list: null, takeKey: () => false, run, keepBack };
+  return { list: null, takeKey: () => false, run };
 }

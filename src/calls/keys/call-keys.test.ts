@@ -24,20 +24,6 @@ test("a call keeps its first key, and only so many calls are remembered", () => 
   expect([keys.get("0"), keys.get("1")?.callId]).toEqual([null, "1"]);
 });
 
-test("a right key gets its turn, however often others change their false ones", () => {
-  const keys = new CallKeyStore();
-  const send = (fromUserId: string, key = makeCallKey()) => keys.accept({ ...makeKey("0", key), fromUserId });
-  const right = makeCallKey();
-  for (const liar of ["mallory", "mike"]) send(liar);
-  send("anna", right);
-  const tried = Array.from({ length: 3 }, () => {
-    for (const liar of ["mallory", "mike"]) send(liar);
-    send("anna", right);
-    return keys.replace("0")?.key;
-  });
-  expect(tried).toContain(right);
-});
-
 test("a missing key is asked for after a moment and then at times, and answered as seldom", () => {
   vi.useFakeTimers();
   const pacer = new KeyRequestPacer();

@@ -23,8 +23,6 @@ export function makeCallKey(): string {
 /** A call keeps its first key as long as that fits: nobody can put another in its place by sending it. */
 export class CallKeyStore {
   private readonly keys = new RecentCalls<CallKey>();
-  /** The last that each person has sent, by their ids: the one that has been there the longest first. */
-  private readonly sent = new RecentCalls<Map<string, CallKey>>();
   private readonly waiting: (() => void)[] = [];
 
   get(callId: string): CallKey | null {
@@ -38,36 +36,18 @@ export class CallKeyStore {
 
   accept(key: CallKey): "accepted" | "duplicate" | "malformed" {
     if (!isCallKey(key.key)) return "malformed";
-    const sent = this.sent.get(key.callId) ?? new Map();
-    // Whoever sends one after the other would keep the others' from their turn.
-    if (sent.get(key.fromUserId)?.key !== key.key) sent.delete(key.fromUserId);
-    this.sent.set(key.callId, sent.set(key.fromUserId, { ...key }));
     if (this.keys.has(key.callId)) return "duplicate";
     this.keys.set(key.callId, { ...key });
     for (const tell of this.waiting.splice(0)) tell();
     return "accepted";
   }
 
-  /** Puts the next of the keys that were sent in the place of one that doesn't fit. Null when there is no other. */
-  replace(callId: string): CallKey | null {
-    const present = this.keys.get(callId)?.key;
-    const sent = [...(this.sent.get(callId)?.values() ?? [])];
-    const different = [...new Map(sent.map((key) => [key.key, key])).values()];
-    const place = different.findIndex(({ key }) => key === present);
-    const next = different[(place + 1) % different.length];
-    if (!next || next.key === present) return null;
-    this.keys.set(callId, next);
-    return next;
-  }
-
   drop(callId: string): void {
     this.keys.delete(callId);
-    this.sent.delete(callId);
   }
 
   clear(): void {
     this.keys.clear();
-    this.sent.clear();
   }
 }
 

@@ -52,14 +52,10 @@ export async function waitForKey(calls: CallManager, callId: string): Promise<st
     }
     if (timeLeft <= 0) throw new CallFailedError(CALL_ERROR_TEXTS.NO_KEY);
     // The next request, or the key itself, may still come in time.
-    askForKey(calls, callId);
+    if (pacer.shouldRequest(callId)) requestKey(calls.engine, callId).catch(() => {});
     await Promise.race([keys.arrival(), pause(Math.min(timeLeft, pacer.untilRequest(callId)), turn)]);
     turn.throwIfAborted();
   }
-}
-
-export function askForKey({ engine, pacer }: CallManager, callId: string): void {
-  if (pacer.shouldRequest(callId)) requestKey(engine, callId).catch(() => {});
 }
 
 async function requestKey(engine: Engine, callId: string): Promise<void> {

@@ -16,7 +16,6 @@ export class CallSessionProxy implements CallSession {
 
   prepare: CallSession["prepare"] = async (...given) => (await this.loading).prepare(...given);
   connect: CallSession["connect"] = async (...given) => (await this.loading).connect(...given);
-  changeKey: CallSession["changeKey"] = async (key) => (await this.loading).changeKey(key);
   setMicrophone: CallSession["setMicrophone"] = async (on) => (await this.loading).setMicrophone(on);
   setCamera: CallSession["setCamera"] = async (on) => (await this.loading).setCamera(on);
   startShare: CallSession["startShare"] = async (options) => (await this.loading).startShare(options);
@@ -42,7 +41,6 @@ export class CallSessionProxy implements CallSession {
 
   activeDevice: CallSession["activeDevice"] = (kind) => this.session?.activeDevice(kind) ?? null;
   participants: CallSession["participants"] = () => this.session?.participants() ?? [];
-  countOpened: CallSession["countOpened"] = () => this.session?.countOpened() ?? { opened: 0, closed: 0 };
   remoteCount: CallSession["remoteCount"] = () => this.session?.remoteCount() ?? 0;
   shares: CallSession["shares"] = () => this.session?.shares() ?? [];
   attachVideo: CallSession["attachVideo"] = (...given) => this.session?.attachVideo(...given) ?? (() => {});

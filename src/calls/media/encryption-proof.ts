@@ -75,23 +75,6 @@ export class EncryptionProofTracker {
     );
   }
 
-  /** How many of these people are proven, and how many send only what fails. */
-  countOpened(identities: readonly string[]): { opened: number; closed: number } {
-    const people = new Map<string, boolean>();
-    for (const [key, { identity }] of this.tracks) {
-      const state = this.states.get(key);
-      if (identities.includes(identity) && state)
-        people.set(identity, people.get(identity) || state === "proven");
-    }
-    const opened = [...people.values()].filter(Boolean).length;
-    return { opened, closed: people.size - opened };
-  }
-
-  /** Under another key, all is to be proven again. */
-  keyChanged(): void {
-    this.states.clear();
-  }
-
   security(): CallSecurity {
     const tracks = [...this.tracks].map(([key, track]) => ({ ...track, state: this.states.get(key) }));
     const remote = tracks.filter(({ isRemote }) => isRemote);

@@ -34,7 +34,6 @@ const SCREEN_SOURCES: readonly Track.Source[] = [Track.Source.ScreenShare, Track
 
 /** What exists from the connection to its end. */
 interface Connection {
-  keyProvider: ExternalE2EEKeyProvider;
   room: Room;
   worker: Worker;
   guard: TrackGuard;
@@ -123,7 +122,7 @@ export class LiveKitSession implements CallSession {
     worker.addEventListener("message", ({ data }) => guard.audit(data), { signal });
     this.listen(room);
     const sharing = new ScreenShareSender(room.localParticipant, events.shareStats);
-    this.connection = { keyProvider, room, worker, guard, sharing, sampler: new FlowSampler(room, events) };
+    this.connection = { room, worker, guard, sharing, sampler: new FlowSampler(room, events) };
     return this.connection;
   }
 
@@ -183,22 +182,6 @@ export class LiveKitSession implements CallSession {
     await room.dispose().finally(() => worker.terminate());
     // The library never forgets a room, and with it would keep all that listens to it.
     room.removeAllListeners();
-  }
-
-  async changeKey(key: string): Promise<void> {
-    const { connection } = this;
-    await connection?.keyProvider.setKey(key);
-    connection?.guard.proof.keyChanged();
-    connection?.guard.tellSecurity();
-  }
-
-  countOpened(): { opened: number; closed: number } {
-    const { room, guard } = this.connection ?? {};
-    const { joinedAt = new Date() } = room?.localParticipant ?? {};
-    const earlier = [...(room?.remoteParticipants.values() ?? [])].filter((other) => {
-      return (other.joinedAt ?? joinedAt) <= joinedAt;
-    });
-    return guard?.proof.countOpened(earlier.map(({ identity }) => identity)) ?? { opened: 0, closed: 0 };
   }
 
   /**

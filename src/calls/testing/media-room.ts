@@ -80,22 +80,6 @@ export class TestSession implements CallSession {
     this.tell();
   }
 
-  async changeKey(key: string): Promise<void> {
-    this.key = key;
-    this.judge();
-  }
-
-  countOpened(): { opened: number; closed: number } {
-    const others = this.others().filter(({ id }) => id < this.id);
-    const opened = others.filter(({ key }) => key === this.key).length;
-    return { opened, closed: others.length - opened };
-  }
-
-  /** Says whether everybody has the same key. */
-  judge(): void {
-    this.events.security(this.countOpened().closed > 0 ? "problem" : "encrypted");
-  }
-
   async disconnect(): Promise<void> {
     this.isOver = true;
     this.leave();

@@ -4,13 +4,12 @@ import { usePushToTalkKey } from "../push-to-talk";
 import { IncomingCallCard } from "./incoming-call-card";
 import { MiniCallWindow } from "./mini-call-window";
 import { CallStage } from "./stage/call-stage";
-import { WayBackCard } from "./way-back-card";
 
 export default function CallOverlay() {
   const phase = useAppState(({ call }) => call.phase);
   const isMinimized = useAppState(({ call }) => call.minimized);
   usePushToTalkKey();
-  if (phase === "idle") return <WayBackCard />;
+  if (phase === "idle") return null;
   if (phase === "incoming") return <IncomingCallCard />;
   return isMinimized ? <MiniCallWindow /> : <CallStage />;
 }

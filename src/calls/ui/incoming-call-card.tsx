@@ -1,6 +1,5 @@
 /** Somebody calls. The card leaves the screen and whatever is being typed alone. */
 import { Phone, PhoneOff, Video } from "lucide-react";
-import { useEffect, useState } from "react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { dialogFocusStack } from "../../application/ui/keys/focus";
 import { useText } from "../../i18n/text";
@@ -11,19 +10,10 @@ import { CallAvatar } from "./call-avatar";
 import { CallStatus } from "./call-status";
 import "./incoming-call-card.css";
 
-/** Until it could be seen, a press there is meant for what it has come to lie on. */
-const UNSEEN_MS = 300;
-
 export function IncomingCallCard() {
   const title = useAppState(({ call }) => call.title);
   const isVideo = useAppState(({ call }) => call.video);
   const error = useAppState(({ call }) => call.error);
-  const callId = useAppState(({ call }) => call.callId);
-  const [seenCall, setSeenCall] = useState<string | null>(null);
-  useEffect(() => {
-    const timer = setTimeout(() => setSeenCall(callId), UNSEEN_MS);
-    return () => clearTimeout(timer);
-  }, [callId]);
   return (
     <section
       className="incoming-call-card"
@@ -41,7 +31,6 @@ export function IncomingCallCard() {
         </span>
       </div>
       {error ? <p className="banner warning">{error}</p> : <Answers isVideo={isVideo} />}
-      {seenCall !== callId && <span className="incoming-call-card-shield" />}
     </section>
   );
 }

@@ -19,8 +19,6 @@ function photo() {
 /** With the letters after which the pixels begin. */
 const PHOTOS: readonly (readonly [type: string, made: Sharp, pixels: string])[] = [
   ["image/jpeg", photo().jpeg({ progressive: true }), "\xff\xda"],
-  ["image/png", photo().png(), "IDAT"],
-  ["image/webp", photo().webp(), "VP8 "],
   ["image/avif", photo().avif(), "mdat"],
 ];
 
@@ -58,49 +56,12 @@ test.each(PHOTOS)(
   },
 );
 
-test("a moving picture loses its comments and notes, and still moves as often", async () => {
-  const frames = ["#a39", "#39a"].map((background) =>
-    sharp({ create: { width: 9, height: 9, channels: 3, background } })
-      .png()
-      .toBuffer(),
-  );
-  const plain = await sharp(await Promise.all(frames), { join: { animated: true } })
-    .gif({ loop: 3 })
-    .toBuffer();
-  const first = plain.indexOf(Buffer.of(0x21, 0xf9));
-  const notes = [`\x21\xfe\x18${PLACE}\0`, `\x21\xff\x0bXMP DataXMP\x18${PLACE}\0`].join("");
-  const told = Buffer.concat([plain.subarray(0, first), Buffer.from(notes, "latin1"), plain.subarray(first)]);
-  expect(await cleaned("image/gif", new Uint8Array(told))).toEqual(plain);
-  for (let length = 0; length < told.length; length += 7) {
-    await cleaned("image/gif", new Uint8Array(told.subarray(0, length)));
-  }
-});
-
-test("a TIFF loses its place and keeps its pixels", async () => {
-  const GPS = { GPSLatitudeRef: "N", GPSLatitude: "51/1 20/1 0/1", GPSAreaInformation: PLACE };
-  const before = await photo()
-    .withExif({ IFD0: { Make: "Camera" }, IFD3: GPS })
-    .withXmp(PLACE)
-    .tiff()
-    .toBuffer();
-  expect(before.includes(PLACE)).toBe(true);
-  const after = await cleaned("", new Uint8Array(before));
-  expect(after.includes(PLACE)).toBe(false);
-  expect(after).toHaveLength(before.length);
-  expect(await look(after)).toEqual(await look(before));
-  for (let length = 0; length < before.length; length += 97) {
-    expect(await cleaned("", new Uint8Array(before.subarray(0, length)))).toHaveLength(length);
-  }
-});
-
 test("what hides behind a photo's end goes, and one that tells nothing stays the very file", async () => {
   const plain = sharp({ create: { width: 9, height: 9, channels: 3, background: "#a39" } });
-  for (const type of ["jpeg", "png", "webp"] as const) {
-    const bytes = new Uint8Array(await plain.toFormat(type).toBuffer());
-    const file = new File([bytes], "a", { type: `image/${type}` });
-    expect(await withoutMetadata(file)).toBe(file);
-    expect(await cleaned(file.type, new Uint8Array([...bytes, ...bytes]))).toEqual(Buffer.from(bytes));
-  }
+  const bytes = new Uint8Array(await plain.jpeg().toBuffer());
+  const file = new File([bytes], "a", { type: "image/jpeg" });
+  expect(await withoutMetadata(file)).toBe(file);
+  expect(await cleaned(file.type, new Uint8Array([...bytes, ...bytes]))).toEqual(Buffer.from(bytes));
 });
 
 function box(name: string, ...content: (string | Uint8Array)[]): Buffer {
@@ -110,33 +71,12 @@ function box(name: string, ...content: (string | Uint8Array)[]): Buffer {
   return Buffer.concat([head, inside]);
 }
 
-/** An element of a WebM, with a size of two bytes. */
-function element(id: string, ...content: (string | Uint8Array)[]): Buffer {
-  const inside = Buffer.concat(content.map((part) => Buffer.from(part as string, "latin1")));
-  return Buffer.concat([
-    Buffer.from(id, "hex"),
-    Buffer.of(0x40 | (inside.length >> 8), inside.length & 255),
-    inside,
-  ]);
-}
-
 const TRACK = box("trak", box("tkhd", "turned"), box("udta", box("name", PLACE)));
 const KEYS = box("meta", box("keys", "com.apple.quicktime.location.ISO6709"), box("ilst", PLACE));
 const MOVIE = box("moov", box("mvhd", "1 second"), TRACK, box("udta", box("\xa9xyz", PLACE)), KEYS);
-const PROGRAM = Buffer.from("be7acfcb97a942e89c71999491e3afac", "hex");
-const BESIDE = [box("uuid", PROGRAM, PLACE), box("meta", PLACE)];
-const TAGS = element("1254c367", element("7373", element("67c8", PLACE.repeat(9))));
-
 test.each([
-  ["video/mp4", Buffer.concat([box("ftyp", "isom"), MOVIE, box("mdat", "pictures"), ...BESIDE])],
+  ["video/mp4", Buffer.concat([box("ftyp", "isom"), MOVIE, box("mdat", "pictures"), box("meta", PLACE)])],
   ["video/quicktime", Buffer.concat([box("ftyp", "qt  "), box("mdat", "pictures"), MOVIE])],
-  [
-    "video/webm",
-    Buffer.concat([
-      element("1a45dfa3", "webm"),
-      element("18538067", element("1549a966", "1 second"), TAGS, element("1f43b675", "pictures")),
-    ]),
-  ],
 ])("a film loses its place, and everything else stays where it was: %s", async (type, before) => {
   const after = await cleaned(type, new Uint8Array(before));
   expect(after.includes(PLACE)).toBe(false);
@@ -146,33 +86,6 @@ test.each([
   for (let length = 0; length < before.length; length += 7) {
     expect(await cleaned(type, new Uint8Array(before.subarray(0, length)))).toHaveLength(length);
   }
-});
-
-test("the way that an action camera wrote down beside its pictures is gone", async () => {
-  const numbers = (...all: number[]) => {
-    const bytes = Buffer.alloc(all.length * 4);
-    for (const [index, value] of all.entries()) bytes.writeUInt32BE(value, index * 4);
-    return bytes;
-  };
-  const start = box("ftyp", "isom");
-  const first = start.length + 8;
-  const track = (kind: string, ...places: number[]) => {
-    const size = PLACE.length;
-    const tables = [
-      box("stsz", numbers(0, 0, 3, size, size, size)),
-      box("stsc", numbers(0, 2, 1, 2, 1, 2, 1, 1)),
-      box("stco", numbers(0, places.length, ...places)),
-    ];
-    return box("trak", box("mdia", box("hdlr", numbers(0, 0), kind), box("minf", box("stbl", ...tables))));
-  };
-  const pieces = [PLACE, PLACE, "pictures", PLACE, "sound"];
-  const second = first + 2 * PLACE.length + "pictures".length;
-  const film = (kind: string) =>
-    Buffer.concat([start, box("mdat", ...pieces), box("moov", track(kind, first, second))]);
-  const after = await cleaned("video/mp4", new Uint8Array(film("meta")));
-  expect(after.includes(PLACE)).toBe(false);
-  for (const part of ["pictures", "sound"]) expect(after.indexOf(part)).toBe(film("meta").indexOf(part));
-  expect(await cleaned("video/mp4", new Uint8Array(film("vide")))).toEqual(film("vide"));
 });
 
 test("music and recordings go out as they are", async () => {

@@ -1,28 +1,20 @@
 /**
- * Photos and films tell where, when and with what they were made. Takes that out of them without encoding them anew: what
- * they show and say, how they are turned and their colours stay.
+ * Photos and films of cameras tell where, when and with what they were made. Takes that out of them without encoding them
+ * anew: what they show and say, how they are turned and their colours stay.
  */
-import { startsWith } from "../../../contract/pictures/letters";
 import { SNIFFED_BYTES, sniffAttachmentMime } from "../file-types";
 import { boxedPicturePatches } from "./boxed-picture";
 import { filmPatches } from "./film";
-import { cleanGif } from "./gif";
 import { cleanJpeg } from "./jpeg";
 import { type Patch, patchedParts, readBytes } from "./patches";
-import { cleanPng } from "./png";
-import { tiffPatches } from "./tiff";
-import { webmPatches } from "./webm";
-import { cleanWebp } from "./webp";
 
 /** Null where there is nothing to take out. */
 type Cleaner = (file: Blob) => Promise<BlobPart[] | null>;
 
-const rebuilt =
-  (clean: (bytes: Uint8Array<ArrayBuffer>) => Uint8Array<ArrayBuffer>[]): Cleaner =>
-  async (file) => {
-    const parts = clean(await readBytes(file, 0, file.size));
-    return parts.reduce((sum, part) => sum + part.length, 0) === file.size ? null : parts;
-  };
+const cleanPhoto: Cleaner = async (file) => {
+  const parts = cleanJpeg(await readBytes(file, 0, file.size));
+  return parts.reduce((sum, part) => sum + part.length, 0) === file.size ? null : parts;
+};
 
 const patched =
   (find: (file: Blob) => Promise<Patch[]>): Cleaner =>
@@ -32,22 +24,15 @@ const patched =
   };
 
 const CLEANERS: ReadonlyMap<string, Cleaner> = new Map([
-  ["image/jpeg", rebuilt(cleanJpeg)],
-  ["image/png", rebuilt(cleanPng)],
-  ["image/webp", rebuilt(cleanWebp)],
-  ["image/gif", rebuilt(cleanGif)],
+  ["image/jpeg", cleanPhoto],
   ["image/avif", patched(boxedPicturePatches)],
   ["image/heic", patched(boxedPicturePatches)],
   ["video/mp4", patched(filmPatches)],
   ["video/quicktime", patched(filmPatches)],
-  ["video/webm", patched(webmPatches)],
 ]);
 
-/** No message shows one, so it is sent as a file without a type. */
-const TIFF_STARTS = ["II*\0", "MM\0*"];
-
 /** Films and pictures in older or rarer forms, by the endings of their names. */
-const UNCLEANED = /\.(?:asf|avi|cr3|flv|jp2|jxl|m2ts|mpe?g|psd|raf|svg|vob|wmv)$/i;
+const UNCLEANED = /\.(?:arw|asf|avi|cr[23]|dng|flv|jp2|jxl|m2ts|mpe?g|nef|psd|raf|svg|tiff?|vob|wmv)$/i;
 
 /** Whether such a file goes out with all that it says about itself. */
 export const mayTellPlace = (name: string): boolean => UNCLEANED.test(name);
@@ -56,9 +41,7 @@ export const mayTellPlace = (name: string): boolean => UNCLEANED.test(name);
 async function cleanedParts(file: Blob): Promise<BlobPart[] | null> {
   const start = await readBytes(file, 0, SNIFFED_BYTES);
   const type = sniffAttachmentMime(start, file.type.toLowerCase());
-  const isTiff = TIFF_STARTS.some((letters) => startsWith(start, letters));
-  const clean = isTiff ? patched(tiffPatches) : CLEANERS.get(type);
-  return clean?.(file) ?? null;
+  return CLEANERS.get(type)?.(file) ?? null;
 }
 
 /** The file itself where there is nothing to take out, or where its bytes make no sense. */

@@ -1,6 +1,4 @@
 /** The small picture that a message shows of a photo or a video before anybody loads it, and the room that it takes. */
-import { fillsMemory } from "../../../contract/pictures/picture-size";
-import { readPictureSize } from "../picture-size";
 import { withPicture } from "../pictures/with-picture";
 
 /** It only moves as a whole, so it has a size but no preview. */
@@ -50,8 +48,6 @@ export async function makePreviewThumbnail(
 }
 
 async function previewOfPicture(file: Blob, name: string): Promise<PreviewThumbnail | null> {
-  const size = await readPictureSize(file);
-  if (size && fillsMemory({ ...size, frames: 1 })) return null;
   const preview = await withPicture(file, (picture) => draw(picture, picture.width, picture.height, name));
   const isOwnPreview = file.type === MOVING_TYPE || (preview?.file?.size ?? 0) >= file.size;
   return preview && isOwnPreview ? { ...preview, file: undefined } : preview;
@@ -92,13 +88,7 @@ async function draw(
   h: number,
   name: string,
 ): Promise<PreviewThumbnail | null> {
-  if (
-    Math.min(w, h) === 0 ||
-    Math.max(w, h) > LONGEST_SIDE ||
-    fillsMemory({ width: w, height: h, frames: 1 })
-  ) {
-    return null;
-  }
+  if (Math.min(w, h) === 0 || Math.max(w, h) > LONGEST_SIDE) return null;
   const size = fitWithin(w, h, PREVIEW_SIDE);
   const canvas = new OffscreenCanvas(size.width, size.height);
   canvas.getContext("2d")?.drawImage(source, 0, 0, size.width, size.height);

@@ -1,6 +1,4 @@
 /** Whether a picture may be sent in as a decoration. */
-import { fillsMemory } from "../../../contract/pictures/picture-size";
-import { readPictureSize } from "../../media/picture-size";
 
 export const DECORATION_UPLOAD_RULES = {
   types: ["image/png", "image/webp", "image/gif"],
@@ -23,8 +21,6 @@ export async function checkDecorationFile(file: File): Promise<string | null> {
 }
 
 export async function pictureSize(file: File): Promise<{ width: number; height: number } | null> {
-  const size = await readPictureSize(file);
-  if (size && fillsMemory(size)) return size;
   const image = new Image();
   image.src = URL.createObjectURL(file);
   try {

@@ -111,22 +111,6 @@ describe("an avatar", () => {
     expect(document.querySelector<HTMLElement>(".styled-avatar > .avatar")?.dataset.initials).toBe("AD");
   });
 
-  it("that turns out to be huge is shown no longer, whatever size it told before", async () => {
-    const answers = { "GET /v1/users/ada/avatar-media": "moving" };
-    const media = { kind: "video", rev: Math.random() } as const;
-    await renderSignedIn(<StyledAvatar {...face} media={media} size={40} />, { answers });
-    const clip = await vi.waitUntil(() => document.querySelector("video"));
-    for (const [side, isShown] of [
-      [64, true],
-      [8192, false],
-    ] as const) {
-      for (const name of ["videoWidth", "videoHeight"])
-        Object.defineProperty(clip, name, { value: side, configurable: true });
-      fireEvent(clip, new Event("resize"));
-      expect([side, document.querySelector("video") !== null]).toEqual([side, isShown]);
-    }
-  });
-
   it("shows a picture of this device without asking for the stored one", async () => {
     const previewUrl = { url: "blob:own", video: false };
     const media = { kind: "video", rev: 1 } as const;

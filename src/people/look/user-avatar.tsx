@@ -2,7 +2,6 @@
 import { type CSSProperties, useEffect, useRef, useState } from "react";
 import { type Collectible, isAvatarFrame } from "../../../contract/people/collectible-records";
 import type { AvatarMedia } from "../../../contract/people/people-records";
-import { isShownSize } from "../../../contract/pictures/picture-rules";
 import { getApiBase } from "../../application/api/config";
 import { path } from "../../application/api/path";
 import { PresenceDot } from "../../application/ui/pictures/avatar";
@@ -143,10 +142,6 @@ function LoopingVideo({ url, posterUrl, onFail }: LoopingVideoProps) {
       playsInline
       disablePictureInPicture
       tabIndex={-1}
-      // Also at the first frame: the file may have told another size than it has.
-      onResize={({ currentTarget: { videoWidth: width, videoHeight: height } }) => {
-        if (!isShownSize({ width, height, frames: 1 })) onFail();
-      }}
       onError={onFail}
     />
   );

@@ -97,7 +97,7 @@ function Level({ points, onChanged }: { points: PointsRecord; onChanged: () => v
   const isBehind = reached !== null && reached > level;
   const levelUp = () =>
     void action
-      .run(async () => setReached(await levelUpAccount(engine, level)))
+      .run(async () => setReached(await levelUpAccount(engine)))
       // Also after a failure: another device may have spent them.
       .finally(onChanged);
   return (

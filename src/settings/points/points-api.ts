@@ -8,7 +8,7 @@ import {
   shownName,
   shownWords,
 } from "../../../contract/reading/record";
-import { ApiError, type ApiOwner } from "../../application/api/api";
+import type { ApiOwner } from "../../application/api/api";
 
 const positive = v.pipe(v.number(), v.gtValue(0));
 
@@ -76,15 +76,7 @@ export function fetchPoints({ api }: ApiOwner): Promise<PointsRecord> {
   return api.json("GET", "/v2/points", PointsRecord);
 }
 
-/** Answers the level that was reached from `level`. */
-export async function levelUpAccount(owner: ApiOwner, level: number): Promise<number> {
-  try {
-    return (await owner.api.json("POST", "/v2/points/level-up", LevelUpResult)).level;
-  } catch (error) {
-    if (!(error instanceof ApiError && error.isTransient)) throw error;
-    // Only the answer may have been lost, and whoever is told that it failed would pay twice.
-    const latest = await fetchPoints(owner).catch(() => null);
-    if (latest && latest.level > level) return latest.level;
-    throw error;
-  }
+/** Answers the level that was reached. */
+export async function levelUpAccount({ api }: ApiOwner): Promise<number> {
+  return (await api.json("POST", "/v2/points/level-up", LevelUpResult)).level;
 }

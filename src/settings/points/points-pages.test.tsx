@@ -53,14 +53,6 @@ it("marks a quest as done once it is rewarded, counts all that are finished, and
   screen.getByRole("img", { name: "8-day streak" });
 });
 
-it("doesn't let anybody pay twice for a level whose answer was lost", async () => {
-  const engine = await openEmbers({ "POST /v2/points/level-up": new ApiError(0, "network", "Gone.") });
-  engine.answers["GET /v2/points"] = { ...POINTS, balance: 10, level: 2, nextLevelCost: 200 };
-  await levelUp();
-  await screen.findByText("A brighter chapter. You're level 2 now.");
-  expect(screen.getByRole<HTMLButtonElement>("button", { name: "Level up" }).disabled).toBe(true);
-});
-
 it("takes no second level for who presses on before the first one shows", async () => {
   const engine = await openEmbers({ "POST /v2/points/level-up": { level: 2 } });
   engine.answers["GET /v2/points"] = new ApiError(503, "busy", "Come back later.");

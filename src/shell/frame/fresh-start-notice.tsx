@@ -22,13 +22,7 @@ export function FreshStartNotice() {
       >
         {text("afresh_new_password")}
       </button>
-      <button
-        type="button"
-        className="icon-button"
-        data-repeated
-        aria-label="Dismiss"
-        onClick={() => setDismissed(from)}
-      >
+      <button type="button" className="icon-button" aria-label="Dismiss" onClick={() => setDismissed(from)}>
         <X size={16} aria-hidden />
       </button>
     </div>
