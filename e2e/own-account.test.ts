@@ -2,20 +2,21 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { filesWith } from "../service/testing/files-with";
+import { mailedCode } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
 import { PASSWORD, press, signIn, signUp } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const EMAIL = "quincella@example.test";
 /** Without their first letters: Chromium's databases leave out what a text has in common with the one before it. */
-const TRACES = ["uincella", "armelade", PASSWORD.slice(2), "even grey geese"];
+const TRACES = ["uincella", "armelade", PASSWORD.slice(2), "even grey geese", "ven greyer geese"];
 
 const service = await serviceForFile();
 const [home, elsewhere] = await Promise.all([appForFile({ service }), appForFile({ service })]);
 
 const cardOf = (page: Page, name: string | RegExp) => page.getByRole("region", { name });
 
-it("whoever signs in shows at once, and another password sends them back to the sign-in", async () => {
+it("whoever signs in shows at once, and another password sends them back, where it can be replaced", async () => {
   const { page } = home;
   await signUp(page, service, "Quincella Marmelade");
   await page.locator(".user-panel").getByRole("button", { name: "Settings", exact: true }).click();
@@ -29,9 +30,18 @@ it("whoever signs in shows at once, and another password sends them back to the 
   await password.getByLabel("Current password").fill(PASSWORD);
   await password.getByLabel("New password").fill("seven grey geese");
   await password.getByRole("button", { name: "Change password" }).click();
-  await elsewhere.page.getByLabel("Password").fill("seven grey geese");
-  await elsewhere.page.keyboard.press("Enter");
-  await elsewhere.page.locator(".user-panel").waitFor();
+  await press(elsewhere.page, "I forgot my password");
+  await press(elsewhere.page, "Send code");
+  await elsewhere.page.getByLabel("Reset code").waitFor();
+  await elsewhere.page.getByLabel("Reset code").fill(mailedCode(service, EMAIL));
+  await elsewhere.page.getByLabel("New password").fill("even greyer geese");
+  await press(elsewhere.page, "Set password");
+  // It signs everybody out, and opens both with all that they have.
+  for (const { page } of [elsewhere, home]) {
+    await page.getByLabel("Password", { exact: true }).fill("even greyer geese");
+    await page.keyboard.press("Enter");
+    await page.locator(".user-panel").waitFor();
+  }
 });
 
 it("what is typed into the settings stays when the window becomes as narrow as a phone", async () => {
@@ -57,7 +67,7 @@ it("nothing of the person stays at the service or on a computer of theirs", asyn
     await press(page, "Delete my account…");
     const end = cardOf(page, "Delete account");
     await end.getByLabel("Type your email to confirm").fill(EMAIL);
-    await end.getByLabel("Current password").fill("seven grey geese");
+    await end.getByLabel("Current password").fill("even greyer geese");
     await press(page, "Delete my account");
     await page
       .getByText(`The account of ${EMAIL} was deleted, and this computer has erased its copy.`)

@@ -13,21 +13,6 @@ import { LocalStore } from "../storage/local-store";
 import type { DeviceRecord } from "./keys/device-record";
 import { TokenVault, tokensFromSession } from "./token-vault";
 
-/** As much as an account needs at first. */
-const ROOM_BYTES = 64 * 1024;
-
-/** Fails when this computer has no room for an account, while there is none yet whose keys could get lost. */
-export async function checkRoom(database: string): Promise<void> {
-  const store = await LocalStore.open(database);
-  try {
-    // In the place of the snapshot, which a new account doesn't have yet.
-    await store.setValue("snapshot", crypto.getRandomValues(new Uint8Array(ROOM_BYTES)));
-    await store.deleteValue("snapshot");
-  } finally {
-    store.close();
-  }
-}
-
 /**
  * Keeps a device that has just been set up, with its session. When it fails, the same call can be made again: nothing
  * is lost as long as the caller has the record.

@@ -65,13 +65,6 @@ test("without the service's word everything stays, unless the user insists", asy
   expect(await isErased("Otis")).toBe(true);
 });
 
-test("when only the answer was lost, the device is gone all the same", async () => {
-  const { engine } = await signedIn("Ole");
-  service.trouble({ kind: "cut", path: `/v1/devices/${engine.device.deviceId}` });
-  await signOutDevice(engine);
-  expect(await isErased("Ole")).toBe(true);
-});
-
 test("a service that has stopped answering keeps nobody here", async () => {
   const { engine } = await signedIn("Oona");
   vi.useFakeTimers({ toFake: ["setTimeout"] });

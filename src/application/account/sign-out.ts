@@ -34,8 +34,7 @@ export async function signOutDevice(engine: SignedInEngine, force = false): Prom
   }
   engine.setSigningOut(true);
   try {
-    const removal = askAgainWhenLost(() => removeDevice(engine, engine.device.deviceId));
-    await Promise.race([removal, failAfter(LONGEST_WAIT_MS)]);
+    await Promise.race([removeDevice(engine, engine.device.deviceId), failAfter(LONGEST_WAIT_MS)]);
   } catch (error) {
     if (!force && !(await isUnknownToService(error, engine.session))) {
       engine.setSigningOut(false);
@@ -46,21 +45,6 @@ export async function signOutDevice(engine: SignedInEngine, force = false): Prom
   // Should the stored tokens resist, they go with the database.
   await engine.session.forget().catch(() => {});
   await eraseAccountHere(engine);
-}
-
-const ASK_AGAIN_AFTER_MS = [500, 2000];
-
-/** When only the answer was lost, the service says on the next try what it has done. */
-async function askAgainWhenLost<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
-  for (const pause of ASK_AGAIN_AFTER_MS) {
-    try {
-      return await ask();
-    } catch (error) {
-      if (!(error instanceof ApiError && error.isUnreachable)) throw error;
-      await new Promise((resolve) => setTimeout(resolve, pause));
-    }
-  }
-  return ask();
 }
 
 /** Nobody has to stay because the service has stopped answering. */
@@ -91,7 +75,7 @@ export async function deleteAccountAndErase(
   // The session ends with the account, and that may be heard of before the answer.
   engine.setSigningOut(true);
   try {
-    await askAgainWhenLost(() => deleteAccount(engine, password, normalizeEmail(email)));
+    await deleteAccount(engine, password, normalizeEmail(email));
   } catch (error) {
     engine.setSigningOut(false);
     throw error;

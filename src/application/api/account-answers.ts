@@ -5,7 +5,4 @@ import { anyObject, record } from "../../../contract/reading/record";
 /** A negative answer has another form, so it can't pass for a success. */
 export const Done = record({ ok: v.literal(true) });
 
-/** Goes with the sign-in that follows, which is then held up by nobody else's guesses. */
-export const ownerProof = v.optional(v.string());
-
 export const PasskeyChallenge = record({ challengeId: v.string(), options: anyObject });

@@ -1,10 +1,9 @@
 /** Making an account and confirming its address. */
 import * as v from "valibot";
 import { anyObject, record } from "../../../contract/reading/record";
-import { ownerProof } from "./account-answers";
 import type { ApiOwner } from "./api";
 
-const Verified = record({ verified: v.literal(true), ownerProof });
+const Verified = record({ verified: v.literal(true) });
 
 export function register(
   { api }: ApiOwner,

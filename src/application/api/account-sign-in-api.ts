@@ -26,9 +26,8 @@ export function login(
   deviceName: string,
   device?: DeviceProof,
   totpCode?: string,
-  ownerProof?: string,
 ): Promise<SessionGrant> {
-  const body = { email, password, deviceName, device, totpCode: totpCode || undefined, ownerProof };
+  const body = { email, password, deviceName, device, totpCode: totpCode || undefined };
   return api.json("POST", "/v2/auth/login", SessionGrant, { body, auth: false });
 }
 

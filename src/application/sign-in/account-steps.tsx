@@ -29,8 +29,8 @@ interface AccountStepsProps {
 export function AccountSteps({ step, ctx, server, trouble, go, onSignedIn }: AccountStepsProps) {
   const text = useText();
   const verify = (email: string, password: string) => go({ k: "verify", email, password });
-  const signIn = (email?: string, notice?: string, ownerProof?: string) =>
-    go({ k: "signIn", email, notice, byEmail: Boolean(email), ownerProof });
+  const signIn = (email?: string, notice?: string) =>
+    go({ k: "signIn", email, notice, byEmail: Boolean(email) });
 
   switch (step.k) {
     case "signIn":
@@ -39,7 +39,6 @@ export function AccountSteps({ step, ctx, server, trouble, go, onSignedIn }: Acc
           ctx={ctx}
           notice={step.notice ?? (server && !server.accounts ? text("signin_old_server") : undefined)}
           initialEmail={step.email}
-          ownerProof={step.ownerProof}
           initialView={step.byEmail ? "email" : "options"}
           trouble={trouble}
           awaited={server === null}
@@ -88,7 +87,7 @@ export function AccountSteps({ step, ctx, server, trouble, go, onSignedIn }: Acc
         <ResetPasswordForm
           ctx={ctx}
           email={step.email}
-          onDone={(ownerProof) => signIn(step.email, text("reset_done"), ownerProof)}
+          onDone={() => signIn(step.email, text("reset_done"))}
           onBack={() => go({ k: "forgot", email: step.email })}
         />
       );
@@ -107,9 +106,7 @@ export function AccountSteps({ step, ctx, server, trouble, go, onSignedIn }: Acc
           ctx={ctx}
           ticket={step.ticket}
           newEmail={step.newEmail}
-          onDone={(email, remainingCodes, ownerProof) =>
-            signIn(email, recoveredNotice(email, remainingCodes), ownerProof)
-          }
+          onDone={(email, remainingCodes) => signIn(email, recoveredNotice(email, remainingCodes))}
           onBack={() => go({ k: "recover", email: "" })}
         />
       );

@@ -13,8 +13,6 @@ import type { FlowContext } from "./flow-step";
 interface EmailSignInProps {
   ctx: FlowContext;
   notice?: string;
-  /** Of whoever comes from a new password. */
-  ownerProof?: string;
   /** What was typed stays with the caller, for when the person comes back. */
   email: string;
   onEmail: (email: string) => void;
@@ -40,9 +38,7 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
   const signIn = async () => {
     const address = normalizeEmail(email);
     try {
-      const { deviceName } = ctx;
-      const totpCode = code?.trim();
-      const grant = await login(ctx, address, password, deviceName, undefined, totpCode, props.ownerProof);
+      const grant = await login(ctx, address, password, ctx.deviceName, undefined, code?.trim());
       await props.onSignedIn(grant, password);
     } catch (error) {
       const refusal = error instanceof ApiError ? error.code : null;

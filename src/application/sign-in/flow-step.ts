@@ -18,8 +18,6 @@ export type AccountStep =
       email?: string;
       /** They were busy with this address and its password, and go on there. */
       byEmail?: boolean;
-      /** What the service gave them for a new password. */
-      ownerProof?: string;
     }
   | { k: "signUp"; email: string }
   | { k: "verify"; email: string; password: string }

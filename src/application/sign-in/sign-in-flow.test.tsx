@@ -22,7 +22,6 @@ import { SignInFlow } from "./sign-in-flow";
 
 const page = servePage();
 const user = userEvent.setup({ delay: null });
-const onPrepare = vi.fn(async () => {});
 const onSave = vi.fn(async (_device: DeviceRecord, _grant: SessionGrant, _recoveryCode: string) => {});
 const onReady = vi.fn(async (_device: DeviceRecord, _grant: SessionGrant) => {});
 
@@ -31,7 +30,6 @@ function show(savedAccounts: SavedAccount[] = [], onUseSavedAccount?: (database:
     <SignInFlow
       savedAccounts={savedAccounts}
       onUseSavedAccount={onUseSavedAccount}
-      onPrepare={onPrepare}
       onSave={onSave}
       onReady={onReady}
     />,
@@ -117,20 +115,9 @@ describe("a new account", () => {
     expect([onSave.mock.calls.length, onReady.mock.calls.length]).toEqual([3, 2]);
   });
 
-  test("isn't made while this computer has no room for its keys", async () => {
-    const email = await signUpHere("Dana");
-    await fill("Code", `${mailedCode(page.service, email)}{Enter}`);
-    onPrepare.mockRejectedValueOnce(new ReadableError("There's no room left."));
-    await press("Set up encryption");
-    expect(await alertText()).toBe("There's no room left.");
-    await press("Set up encryption");
-    await heading("Save your recovery key");
-  });
-
   test("whose code was taken by a try that got no answer can go on", async () => {
     const email = await signUpHere("Clio");
     page.service.trouble({ kind: "cut", path: "/v2/auth/email/verify" });
-    page.service.trouble({ kind: "cut", path: "/v2/auth/login" });
     await fill("Code", `${mailedCode(page.service, email)}{Enter}`);
     expect(await alertText()).toContain("Can't reach the Vantro server");
     await press("Confirm");
@@ -355,9 +342,6 @@ test("the ways back into an account end at the sign-in, with the address and wha
   await screen.findByText(/^Your account now uses jo@elsewhere.test.* 9 recovery codes are left;/);
   expect((await field("Email")).value).toBe("jo@elsewhere.test");
   expect(await field("Password")).toBe(document.activeElement);
-  // Strangers are faster than anybody types.
-  const guess = { ...jo, email: "jo@elsewhere.test", password: "a stranger's guess" };
-  for (let count = 0; count < 11; count++) await signInDirectly(page.service, guess);
   await fill("Password", "the longest walk{Enter}");
   await heading("Set up this computer");
 });

@@ -23,7 +23,6 @@ import { ErrorBanner } from "../ui/forms/forms";
 import { lazyPiece } from "../ui/lazy-piece";
 import { AccountSteps } from "./account-steps";
 import type { FlowContext, FlowStep } from "./flow-step";
-import { useFlowUnderWay } from "./flow-under-way";
 import { LandingLayout } from "./landing-layout";
 import type { SetupResults } from "./setup/setup-steps";
 import "./sign-in-flow.css";
@@ -62,7 +61,6 @@ export function SignInFlow({ savedAccounts, onUseSavedAccount, onReady, ...resul
   const { answer: server, loading, failed } = useServiceAnswer(ctx.api, fetchServerInfo);
   const [step, setStep] = useState<FlowStep>(() => ({ k: "signIn", notice: takeLastWord() }));
   const shown = useRef(step);
-  useFlowUnderWay(step.k !== "signIn");
 
   const go = (next: FlowStep) => {
     shown.current = next;

@@ -22,7 +22,6 @@ interface SignInOptionsProps {
   ctx: FlowContext;
   notice?: string;
   initialEmail?: string;
-  ownerProof?: string;
   initialView: View;
   /** Says that the service couldn't be asked for its ways in. */
   trouble: ReactNode;
@@ -73,7 +72,6 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
         <EmailSignIn
           ctx={ctx}
           notice={notice}
-          ownerProof={props.ownerProof}
           email={email}
           onEmail={setEmail}
           password={password}

@@ -1,5 +1,5 @@
 /** Making an account, and confirming its address with the code that was mailed there. */
-import { useRef, useState } from "react";
+import { useState } from "react";
 import type { SessionGrant } from "../../../contract/accounts/account-records";
 import {
   digitsOnly,
@@ -105,28 +105,15 @@ export function VerifyEmailForm({ ctx, email, password, onVerified, onBack }: Ve
   const text = useText();
   const [code, setCode] = useState("");
   const [timesResent, setTimesResent] = useState(0);
-  /** The code works once: when only the sign-in after it failed, the next try goes on from there. */
-  const verified = useRef<{ ownerProof?: string }>(null);
   const action = useAction(authErrorText);
 
-  const signIn = () =>
-    login(ctx, email, password, ctx.deviceName, undefined, undefined, verified.current?.ownerProof);
-  const verify = async (digits: string) => {
-    if (verified.current) return signIn();
-    try {
-      verified.current = await verifyEmail(ctx, email, digits, password);
-    } catch (refusal) {
-      // The code may have been taken by an earlier try whose answer was lost. Then signing in works.
-      return signIn().catch(() => {
-        throw refusal;
-      });
-    }
-    return signIn();
-  };
   const submit = () => {
     const digits = digitsOnly(code);
     const problem = digits.length === 6 ? null : text("verify_enter");
-    action.submit(problem, async () => onVerified(await verify(digits)));
+    action.submit(problem, async () => {
+      await verifyEmail(ctx, email, digits, password);
+      await onVerified(await login(ctx, email, password, ctx.deviceName));
+    });
   };
   const sendAgain = () =>
     action.run(async () => {

@@ -1,4 +1,4 @@
-import { act, cleanup, render, renderHook, screen } from "@testing-library/react";
+import { act, cleanup, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 
 const page = (buildId: string) =>
@@ -55,18 +55,6 @@ test("a new build is offered, and taken once the page is hidden and idle", async
   await vi.advanceTimersByTimeAsync(300_000);
   expect(reload).not.toHaveBeenCalled();
   sendFiles();
-  await vi.advanceTimersByTimeAsync(300_000);
-  expect(reload).toHaveBeenCalledOnce();
-});
-
-test("whoever looks up a code in their mail comes back to the step that asks for it", async () => {
-  const { useFlowUnderWay } = await import("../sign-in/flow-under-way");
-  await watch();
-  const { unmount } = renderHook(() => useFlowUnderWay(true));
-  await show(false);
-  await show(true);
-  expect(reload).not.toHaveBeenCalled();
-  unmount();
   await vi.advanceTimersByTimeAsync(300_000);
   expect(reload).toHaveBeenCalledOnce();
 });

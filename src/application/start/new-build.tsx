@@ -7,7 +7,6 @@ import { useSyncExternalStore } from "react";
 import { useText } from "../../i18n/text";
 import { isAppBusy } from "../busy";
 import { isPageHeld } from "../navigation/page-hold";
-import { isFlowUnderWay } from "../sign-in/flow-under-way";
 import { Listeners } from "../state/listeners";
 import "./update-notice.css";
 
@@ -93,8 +92,7 @@ function announceNewBuild(): void {
 }
 
 function reloadIfIdle(): void {
-  const isIdle = !isAppBusy() && !isFlowUnderWay() && !isPageHeld();
-  if (newBuildReady && document.hidden && isIdle) reloadPage();
+  if (newBuildReady && document.hidden && !isAppBusy() && !isPageHeld()) reloadPage();
 }
 
 function isChunkLoadError(reason: unknown): boolean {

@@ -1,13 +1,14 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
+import { mailedCode, signUp } from "../../../service/testing/people";
 import type { DeviceRecord } from "../account/keys/device-record";
 import { servePage } from "../account/testing/served-page";
 import { ApiClient, ApiError } from "../api/api";
 import { ReadableError } from "../readable-error";
 import { ReauthScreen } from "./reauth-screen";
 
-servePage();
+const page = servePage();
 afterEach(cleanup);
 
 const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
@@ -60,4 +61,22 @@ test("the person signs in again, with a second step and the account's new addres
   await press("Sign out");
   await press("Log out");
   expect(onSignOut).toHaveBeenCalledOnce();
+});
+
+test("a forgotten password is replaced here, also when the account has another address now", async () => {
+  const { email } = await signUp(page.service, "Nia");
+  const signInAgain = vi.fn(async () => {});
+  const device = { account: { id: "a", email: "nia@earlier.test" } } as DeviceRecord;
+  const engine = { api: new ApiClient(""), device, signInAgain, signInAgainWithProvider: vi.fn() };
+  const alone = { displayName: "Nia", hasOthers: false, unsentNote: "", onSignOut: vi.fn() };
+  render(<ReauthScreen engine={engine} {...alone} />);
+  await press("I forgot my password");
+  await userEvent.clear(screen.getByLabelText("Email"));
+  await type("Email", `${email}{Enter}`);
+  await screen.findByLabelText("Reset code");
+  await type("Reset code", mailedCode(page.service, email));
+  await type("New password", "the longest walk{Enter}");
+  await screen.findByText(/^Your password was changed/);
+  await type("Password", "the longest walk{Enter}");
+  expect(signInAgain).toHaveBeenCalledWith("the longest walk", email, undefined);
 });

@@ -10,9 +10,11 @@ import { SocialSignInButtons } from "../account/social/social-sign-in-buttons";
 import { StepHeading } from "../account/step-heading";
 import { ApiClient, ApiError, type ApiOwner } from "../api/api";
 import { makeDeviceProof } from "../api/device-proof";
+import type { FlowContext } from "../sign-in/flow-step";
 import { LandingLayout } from "../sign-in/landing-layout";
+import { ForgotPasswordForm, ResetPasswordForm } from "../sign-in/recovery/recovery";
 import { useAction } from "../ui/data/action";
-import { Form, HiddenUsername, SubmitButton, TextField, TextLinkButton } from "../ui/forms/forms";
+import { Form, HiddenUsername, InfoBanner, SubmitButton, TextField, TextLinkButton } from "../ui/forms/forms";
 import "./reauth-screen.css";
 
 /** What signing in again needs of the account's engine. It leaves this screen by itself when that worked. */
@@ -35,19 +37,81 @@ interface ReauthScreenProps {
   onSignOut: () => Promise<void>;
 }
 
-export function ReauthScreen({ engine, displayName, hasOthers, unsentNote, onSignOut }: ReauthScreenProps) {
+export function ReauthScreen(props: ReauthScreenProps) {
   const text = useText();
-  const { base } = engine.api;
-  const api = useMemo(() => new ApiClient(base), [base]);
-  const [password, setPassword] = useState("");
+  const { api, device } = props.engine;
+  const ctx = useMemo<FlowContext>(
+    () => ({ api: new ApiClient(api.base), deviceName: device.deviceName }),
+    [api.base, device.deviceName],
+  );
+  const knownEmail = device.account?.email ?? "";
   /** Null until the person says that the account has another address now. */
   const [otherEmail, setOtherEmail] = useState<string | null>(null);
+  const [forgotten, setForgotten] = useState(false);
+  const [notice, setNotice] = useState<string>();
+  const goOnWith = (email: string) => {
+    setOtherEmail(email === knownEmail ? null : email);
+    setNotice(text("reset_done"));
+    setForgotten(false);
+  };
+  return (
+    <LandingLayout>
+      {forgotten ? (
+        <NewPassword
+          ctx={ctx}
+          initialEmail={otherEmail || knownEmail}
+          onDone={goOnWith}
+          onBack={() => setForgotten(false)}
+        />
+      ) : (
+        <SignInAgain
+          {...props}
+          ctx={ctx}
+          notice={notice}
+          knownEmail={knownEmail}
+          otherEmail={otherEmail}
+          onOtherEmail={setOtherEmail}
+          onForgotten={() => setForgotten(true)}
+        />
+      )}
+    </LandingLayout>
+  );
+}
+
+interface NewPasswordProps {
+  ctx: FlowContext;
+  initialEmail: string;
+  onDone: (email: string) => void;
+  onBack: () => void;
+}
+
+/** It opens this computer too, with everything on it. */
+function NewPassword({ ctx, initialEmail, onDone, onBack }: NewPasswordProps) {
+  const [email, setEmail] = useState<string | null>(null);
+  return email === null ? (
+    <ForgotPasswordForm ctx={ctx} initialEmail={initialEmail} onSent={setEmail} onBack={onBack} />
+  ) : (
+    <ResetPasswordForm ctx={ctx} email={email} onDone={() => onDone(email)} onBack={() => setEmail(null)} />
+  );
+}
+
+interface SignInAgainProps extends ReauthScreenProps {
+  ctx: FlowContext;
+  notice?: string;
+  knownEmail: string;
+  otherEmail: string | null;
+  onOtherEmail: (email: string) => void;
+  onForgotten: () => void;
+}
+
+function SignInAgain({ engine, ctx, knownEmail, otherEmail, onOtherEmail, ...props }: SignInAgainProps) {
+  const text = useText();
+  const [password, setPassword] = useState("");
   /** Null until the service asks for one. */
   const [code, setCode] = useState<string | null>(null);
   const action = useAction(authErrorText);
   const [leaving, setLeaving] = useState(false);
   const signingOut = useAction(authErrorText);
-  const knownEmail = engine.device.account?.email ?? "";
 
   const submit = () => {
     const emailProblem = otherEmail === null ? null : validateEmail(otherEmail);
@@ -63,14 +127,15 @@ export function ReauthScreen({ engine, displayName, hasOthers, unsentNote, onSig
   };
 
   return (
-    <LandingLayout>
+    <>
       <div className="forms-step reauth-screen">
         <StepHeading title={text("reauth_title")} sub={text("reauth_sub", { email: knownEmail })} />
+        <InfoBanner text={props.notice} />
         <div className="reauth-screen-providers">
           <SocialSignInButtons
-            api={api}
+            api={ctx.api}
             disabled={action.busy}
-            deviceProof={() => makeDeviceProof(base, engine.device)}
+            deviceProof={() => makeDeviceProof(ctx.api.base, engine.device)}
             onSignedIn={(grant) => engine.signInAgainWithProvider(grant)}
           />
         </div>
@@ -86,14 +151,13 @@ export function ReauthScreen({ engine, displayName, hasOthers, unsentNote, onSig
               autoComplete="username"
               value={otherEmail}
               isWrong={validateEmail(otherEmail) !== null}
-              onValue={setOtherEmail}
+              onValue={onOtherEmail}
             />
           )}
           <TextField
             first
             type="password"
             label={text("common_password")}
-            hint="Forgot it? Set a new one on another computer. It opens this one too, with everything on it."
             autoComplete="current-password"
             value={password}
             isWrong={password === ""}
@@ -113,8 +177,9 @@ export function ReauthScreen({ engine, displayName, hasOthers, unsentNote, onSig
           )}
           <SubmitButton label={text("common_continue")} busyLabel={text("signin_busy")} action={action} />
           <div className="forms-links">
+            <TextLinkButton label={text("help_forgot")} onClick={props.onForgotten} />
             {otherEmail === null && (
-              <TextLinkButton label={text("reauth_other_email")} onClick={() => setOtherEmail("")} />
+              <TextLinkButton label={text("reauth_other_email")} onClick={() => onOtherEmail("")} />
             )}
             <TextLinkButton label={text("reauth_sign_out")} onClick={() => setLeaving(true)} />
           </div>
@@ -122,14 +187,14 @@ export function ReauthScreen({ engine, displayName, hasOthers, unsentNote, onSig
       </div>
       {leaving && (
         <LogOutDialog
-          displayName={displayName}
-          hasOthers={hasOthers}
-          note={LOST_BY_SIGNING_OUT + unsentNote}
+          displayName={props.displayName}
+          hasOthers={props.hasOthers}
+          note={LOST_BY_SIGNING_OUT + props.unsentNote}
           action={signingOut}
-          onLogOut={() => signingOut.run(onSignOut)}
+          onLogOut={() => signingOut.run(props.onSignOut)}
           onClose={() => !signingOut.busy && setLeaving(false)}
         />
       )}
-    </LandingLayout>
+    </>
   );
 }

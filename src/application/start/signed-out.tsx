@@ -3,7 +3,7 @@ import type { SessionGrant } from "../../../contract/accounts/account-records";
 import type { ServerInfo } from "../../../contract/server-info";
 import type { DeviceRecord } from "../account/keys/device-record";
 import { forgetRecoveryKey, keepRecoveryKey } from "../account/keys/kept-recovery-key";
-import { checkRoom, saveNewDevice } from "../account/saved-accounts";
+import { saveNewDevice } from "../account/saved-accounts";
 import { SignInFlow } from "../sign-in/sign-in-flow";
 import { restartPage } from "../splash";
 import { type AccountDirectory, cancelAddingAccount } from "../storage/account-directory";
@@ -49,7 +49,6 @@ export function SignedOut({ database, directory, onDirectory, onUseSavedAccount,
       <SignInFlow
         savedAccounts={directory?.accounts ?? []}
         onUseSavedAccount={onUseSavedAccount}
-        onPrepare={() => checkRoom(database)}
         onSave={async (device, grant, recoveryCode) => {
           await save(device, grant, (store) => store.close(), recoveryCode);
         }}

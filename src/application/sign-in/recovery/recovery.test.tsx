@@ -52,11 +52,11 @@ test("the new address is confirmed by six digits and a password that isn't the a
   const fields = { "Code from the email": "123 - 456", "New password": "long walks at night" };
   expect(await submit({ ...fields, "Code from the email": "12345" })).toContain("Enter the 6-digit code");
   expect(await submit({ ...fields, "New password": " New@b.test" })).toContain("can't be your email");
-  answer.mockResolvedValueOnce({ email: "new@b.test", remainingCodes: 1, ownerProof: "it is me" });
+  answer.mockResolvedValueOnce({ email: "new@b.test", remainingCodes: 1 });
   expect(await submit(fields)).toBeNull();
   const body = { ticket: "t", code: "123456", newPassword: "long walks at night" };
   expect(sent()).toEqual([["/v2/auth/recover/complete", body]]);
-  expect(onDone).toHaveBeenCalledWith("new@b.test", 1, "it is me");
+  expect(onDone).toHaveBeenCalledWith("new@b.test", 1);
 });
 
 test("a reset code of any form is sent, but not an empty one", async () => {

@@ -60,7 +60,7 @@ export function ForgotPasswordForm({ ctx, initialEmail, onSent, onBack }: Forgot
 interface ResetPasswordFormProps {
   ctx: FlowContext;
   email: string;
-  onDone: (ownerProof?: string) => void;
+  onDone: () => void;
   onBack: () => void;
 }
 
@@ -73,7 +73,8 @@ export function ResetPasswordForm({ ctx, email, onDone, onBack }: ResetPasswordF
   const submit = () => {
     const problem = code.trim() ? validatePassword(password, email) : text("reset_enter_code");
     action.submit(problem, async () => {
-      onDone((await resetPassword(ctx, email, code.trim(), password)).ownerProof);
+      await resetPassword(ctx, email, code.trim(), password);
+      onDone();
     });
   };
 
@@ -191,7 +192,7 @@ interface RecoverConfirmFormProps {
   ctx: FlowContext;
   ticket: string;
   newEmail: string;
-  onDone: (email: string, remainingCodes: number, ownerProof?: string) => void;
+  onDone: (email: string, remainingCodes: number) => void;
   onBack: () => void;
 }
 
@@ -206,7 +207,7 @@ export function RecoverConfirmForm({ ctx, ticket, newEmail, onDone, onBack }: Re
       digits.length === 6 ? validatePassword(password, newEmail) : "Enter the 6-digit code from the email.";
     action.submit(problem, async () => {
       const moved = await recoverComplete(ctx, ticket, digits, password);
-      onDone(moved.email, moved.remainingCodes, moved.ownerProof);
+      onDone(moved.email, moved.remainingCodes);
     });
   };
 

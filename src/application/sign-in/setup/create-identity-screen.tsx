@@ -9,7 +9,6 @@ import type { SetupWayProps } from "./setup-way";
 
 interface CreateIdentityScreenProps extends Omit<SetupWayProps, "onEnrolled"> {
   /** Fails when this computer can't keep an account. */
-  onPrepare: () => Promise<void>;
   /** Called even when the screen is gone by then: nobody can make this recovery key again. */
   onCreated: (made: NewIdentity) => Promise<void>;
   onSignOut: () => void;
@@ -28,8 +27,6 @@ export function CreateIdentityScreen({
   useLeaveGuard(action.busy);
   const create = () =>
     action.run(async () => {
-      // First, because from the registration on only this page has the account's keys.
-      await props.onPrepare();
       await props.onCreated(await createIdentityAndRegister(creds, account, deviceName, password));
     });
   return (

@@ -12,8 +12,6 @@ import { DeviceSetupScreen } from "./device-setup-screen";
 import { NewRecoveryKey, SetupFailure } from "./finish-setup";
 
 export interface SetupResults {
-  /** Fails when this computer has no room for an account. */
-  onPrepare: () => Promise<void>;
   /** Stores a new account's first device, and its recovery key until that has been shown and kept. */
   onSave: (device: DeviceRecord, grant: SessionGrant, recoveryCode: string) => Promise<void>;
   /** Takes the device that is set up; the app replaces the flow. May be tried again when it fails. */
@@ -29,7 +27,7 @@ interface SetupStepsProps extends SetupResults {
 }
 
 export default function SetupSteps({ step, deviceName, go, goAnyway, ...results }: SetupStepsProps) {
-  const { onPrepare, onSave, onReady } = results;
+  const { onSave, onReady } = results;
   const startAgain = () => go({ k: "signIn" });
 
   if (step.k === "failed") {
@@ -81,7 +79,7 @@ export default function SetupSteps({ step, deviceName, go, goAnyway, ...results 
     <>
       <InfoBanner text={notice} />
       {step.k === "create" ? (
-        <CreateIdentityScreen {...setup} onPrepare={onPrepare} onCreated={showKey} />
+        <CreateIdentityScreen {...setup} onCreated={showKey} />
       ) : (
         <DeviceSetupScreen
           {...setup}
