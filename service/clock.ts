@@ -3,7 +3,6 @@
  * who comes back first sets off what has become due.
  */
 import type { Area, Service } from "./service";
-import { steadyTime } from "./steady-time";
 
 const SECOND_MS = 1000;
 
@@ -15,7 +14,7 @@ export interface Clock {
 }
 
 export const SYSTEM_CLOCK: Clock = {
-  now: steadyTime(),
+  now: Date.now,
   everySecond(work) {
     const ticking = setInterval(work, SECOND_MS);
     return () => clearInterval(ticking);

@@ -1,5 +1,4 @@
 /** Takes requests off the network: troubles that tests ordered come first, then the areas' routes. */
-import { once } from "node:events";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Duplex } from "node:stream";
 import { setTimeout as delay } from "node:timers/promises";
@@ -25,8 +24,6 @@ export class Front {
   ) {}
 
   async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    // Whoever asks on before the last answer on this connection is read waits: else hundreds would lie in memory.
-    if (!response.socket) await once(response, "socket");
     const url = addressOf(request);
     if (!url) return Answer.failure(unreadableAddress()).send(request, response);
     const method = request.method ?? "GET";

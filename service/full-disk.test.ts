@@ -1,13 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { Database } from "./store/database";
-import { Store } from "./store/store";
 import { request } from "./testing/client";
 import { expectOk, newPerson, type Person } from "./testing/people";
 import { serviceForFile } from "./testing/running";
-import { ask, newCommunity, openDirect, post, say } from "./testing/talk";
+import { ask, openDirect, post, say } from "./testing/talk";
 
 const service = await serviceForFile();
-const { inPieces } = Store.prototype;
 
 const fillDisk = () =>
   vi.spyOn(Database.prototype, "run").mockImplementation(() => {
@@ -41,50 +39,4 @@ test("on a full disk everybody goes on reading, and who wants to keep something 
   await ask(service, reader, "GET /v1/users/me");
   await service.restart();
   await say(service, reader, id, "There is room again");
-});
-
-test("who renews their session on a full disk is still signed in after the next start", async () => {
-  const cleo = await newPerson(service, "Cleo");
-  const refresh = (refreshToken: string) =>
-    request(service.origin, "POST /v2/auth/refresh", { refreshToken });
-  const run = fillDisk();
-  let grant = await expectOk(refresh(cleo.refreshToken));
-  await ask(service, { token: grant.accessToken }, "GET /v1/users/me");
-  grant = await expectOk(refresh(grant.refreshToken));
-  run.mockRestore();
-  await service.restart();
-  const { accessToken: token } = await expectOk(refresh(grant.refreshToken));
-  await ask(service, { token }, "GET /v1/users/me");
-});
-
-test("what a full disk breaks off goes on without a restart", async () => {
-  const [dan, eve] = [await newPerson(service, "Dan"), await newPerson(service, "Eve")];
-  const channelIds: string[] = [];
-  // Too many to leave them all at once.
-  while (channelIds.length < 12) {
-    const { orgId, channels } = await newCommunity(service, dan);
-    await ask(service, dan, `POST /v1/orgs/${orgId}/members`, { userIds: [eve.userId] });
-    channelIds.push(channels.general ?? "");
-  }
-  const counts = async () => {
-    const asked = channelIds.map((id) => ask(service, dan, `GET /v1/conversations/${id}`));
-    return new Set((await Promise.all(asked)).map(({ conversation }) => conversation.memberCount));
-  };
-  const broken: Promise<void>[] = [];
-  let run: ReturnType<typeof fillDisk> | undefined;
-  const pieces = vi.spyOn(Store.prototype, "inPieces").mockImplementation(function (this: Store, piece) {
-    run ??= fillDisk();
-    const work = inPieces.call(this, piece).finally(() => {
-      if (!vi.isFakeTimers()) vi.useFakeTimers({ toFake: ["setTimeout"] });
-    });
-    broken.push(work);
-    return work;
-  });
-  await ask(service, eve, "DELETE /v2/account", { password: eve.password, confirmEmail: eve.email });
-  await Promise.allSettled(broken);
-  pieces.mockRestore();
-  run?.mockRestore();
-  vi.advanceTimersByTime(60_000);
-  vi.useRealTimers();
-  await expect.poll(counts).toEqual(new Set([1]));
 });

@@ -1,10 +1,7 @@
 /** One request as the routes see it, and the answer that they may give instead of plain JSON. */
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { StringDecoder } from "node:string_decoder";
 import * as v from "valibot";
 import { ApiFailure } from "./failure";
-import { JsonSize } from "./json-size";
-import { limitUnread } from "./unread-answers";
 
 const JSON_LIMIT = 256 * 1024;
 
@@ -44,15 +41,7 @@ export class Call {
    * afterwards: a session can end while a slow client still sends.
    */
   async json<S extends v.GenericSchema>(schema: S, limit = JSON_LIMIT): Promise<v.InferOutput<S>> {
-    // Piece by piece as it comes: to read millions of letters at once would hold up everybody else.
-    const decoder = new StringDecoder("utf8");
-    const size = new JsonSize();
-    let text = "";
-    for await (const chunk of this.chunks(limit)) {
-      if (size.add(chunk)) throw tooLarge(limit);
-      text += decoder.write(chunk);
-    }
-    text += decoder.end();
+    const text = (await this.bytes(limit)).toString("utf8");
     // Without this word in front of it, a browser sends a text from any web site.
     if (text !== "" && !/^application\/json\b/i.test(this.request.headers["content-type"] ?? "")) {
       throw new ApiFailure(415, "not_json", "The request has to be JSON, and to say so.");
@@ -79,21 +68,22 @@ export class Call {
   }
 
   async bytes(limit: number): Promise<Buffer> {
-    const chunks: Buffer[] = [];
-    for await (const chunk of this.chunks(limit)) chunks.push(chunk);
-    return Buffer.concat(chunks);
-  }
-
-  private async *chunks(limit: number): AsyncGenerator<Buffer> {
     if (Number(this.request.headers["content-length"] ?? 0) > limit) throw tooLarge(limit);
+    const chunks: Buffer[] = [];
     let size = 0;
     // Destroying the request would take the connection with it, and the refusal would never arrive.
     for await (const chunk of this.request.iterator({ destroyOnReturn: false })) {
       size += chunk.length;
       if (size > limit) throw tooLarge(limit);
-      yield chunk;
+      chunks.push(chunk);
     }
+    return Buffer.concat(chunks);
   }
+}
+
+/** Before long work: nothing is done for who has hung up. */
+export function checkWaits({ isAbandoned }: Call): void {
+  if (isAbandoned) throw new ApiFailure(499, "hung_up", "Nobody waits for this answer any more.");
 }
 
 function tooLarge(limit: number): ApiFailure {
@@ -139,7 +129,6 @@ export class Answer {
       response.write(this.body.subarray(0, Math.floor(this.body.length / 2)), () => response.destroy());
     } else {
       response.end(request.method === "HEAD" ? undefined : this.body);
-      limitUnread(response);
     }
   }
 }

@@ -1,41 +1,15 @@
 /** Long work that nobody waits for, piece by piece: others are served in between. */
 import type { Service } from "./service";
-import { isDiskFull } from "./store/database";
 import type { Stored, Table } from "./store/table";
 import { PIECE_MS } from "./turns";
 
-/** By then there may be room again. */
-const FULL_DISK_MS = 60_000;
-
-/** What a full disk breaks off is tried again after a while. Where it fails otherwise, the next start goes on with it. */
+/** What fails, such as on a full disk, the next start goes on with. */
 export async function inPieces(
-  service: Pick<Service, "store" | "log">,
+  { store, log }: Pick<Service, "store" | "log">,
   name: string,
   piece: () => boolean,
-  goOn = () => inPieces(service, name, piece),
 ): Promise<void> {
-  const { store, log } = service;
-  await store.inPieces(piece).catch((error) => {
-    log(`${name} broke off: ${error.stack ?? error}`);
-    if (isDiskFull(error)) setTimeout(() => void goOn(), FULL_DISK_MS).unref();
-  });
-}
-
-/** What was removed may be found in the database's log for so long. To take it out costs everybody some of their time. */
-const SETTLED_MS = 10_000;
-
-const unsettled = new WeakSet<Service>();
-
-/** Once for all that is removed in a while. */
-export function settleLater(service: Service): void {
-  if (unsettled.has(service)) return;
-  unsettled.add(service);
-  const settle = () => {
-    unsettled.delete(service);
-    service.store.settle();
-    return false;
-  };
-  setTimeout(() => void inPieces(service, "Clearing the log", settle), SETTLED_MS).unref();
+  await store.inPieces(piece).catch((error) => log(`${name} broke off: ${error.stack ?? error}`));
 }
 
 /** Work that stands in the records of a table until it is done. */
@@ -66,7 +40,6 @@ export function notedWork<T extends Stored>(
     if (!next) {
       // From now on a new record needs somebody who begins again.
       running.delete(service);
-      settleLater(service);
       return false;
     }
     const end = performance.now() + PIECE_MS;
@@ -81,12 +54,7 @@ export function notedWork<T extends Stored>(
     // Whatever came before it may have outlasted the service.
     if (!service.store.isOpen) return;
     if (!running.has(service) && tableOf(service).find(() => true)) {
-      const begun = inPieces(
-        service,
-        name,
-        () => workOnNext(service),
-        () => goOn(service),
-      );
+      const begun = inPieces(service, name, () => workOnNext(service));
       running.set(service, begun);
       await begun;
       // It may have broken off.

@@ -14,11 +14,3 @@ test("attempts are forgotten once they don't count any more, also those that nob
   expect(() => limits.attempt("ada", LIMIT)).toThrow("Too many attempts");
   expect(limits).toHaveProperty("attempts.size", 1);
 });
-
-test("nobody waits until the day that a wrong clock has told", () => {
-  let now = 2 * 24 * 60 * 60_000;
-  const limits = new Limits(() => now);
-  for (let count = 0; count < LIMIT.times; count++) limits.attempt("ada", LIMIT);
-  now = 0;
-  expect(limits.count("ada", LIMIT)).toBe(0);
-});

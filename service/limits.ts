@@ -31,10 +31,7 @@ export class Limits {
   count(key: string, limit: Limit): number {
     const now = this.now();
     this.clear(now);
-    // Those that a clock dated which was ahead would count until that day.
-    const recent = (this.attempts.get(key)?.times ?? []).filter(
-      (time) => time > now - limit.withinMs && time <= now,
-    );
+    const recent = (this.attempts.get(key)?.times ?? []).filter((time) => time > now - limit.withinMs);
     const [oldest] = recent;
     if (oldest !== undefined && recent.length >= limit.times) return oldest + limit.withinMs - now;
     this.attempts.set(key, { times: [...recent, now], overAt: now + limit.withinMs });
@@ -58,14 +55,4 @@ export class Limits {
     this.clearedAt = now;
     for (const [key, { overAt }] of this.attempts) if (overAt <= now) this.attempts.delete(key);
   }
-}
-
-const OWN_CHANGES = { times: 60, withinMs: 60_000 };
-
-/**
- * For what anybody may change by themselves as often as they like, and what the pages of others hear of: their status, a
- * nickname, a block, the people of their group. Each of these pages asks for something then.
- */
-export function limitOwnChanges({ limits }: { readonly limits: Limits }, userId: string): void {
-  limits.attempt(`own changes ${userId}`, OWN_CHANGES);
 }

@@ -1,13 +1,5 @@
 /** What the addresses of searches and lists ask for. */
 import { cutText } from "../contract/text/cutting";
-import type { Service } from "./service";
-
-const SEARCHES = { times: 120, withinMs: 60_000 };
-
-/** Pages ask with every word that is typed. */
-export function limitSearches({ limits }: Pick<Service, "limits">, what: string, userId: string): void {
-  limits.attempt(`${what} ${userId}`, SEARCHES);
-}
 
 export function wordsOf(query: URLSearchParams, longest: number, name = "q"): string {
   return cutText((query.get(name) ?? "").trim(), longest);

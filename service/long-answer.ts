@@ -1,6 +1,5 @@
 import { signedInUser } from "./accounts/sessions";
-import { ApiFailure } from "./failure";
-import { Answer, type Call } from "./http";
+import { Answer, type Call, checkWaits } from "./http";
 import type { Service } from "./service";
 import { inTurns, nextTurn } from "./turns";
 
@@ -38,10 +37,6 @@ export function answerList(
     write();
     return Answer.writtenJson(Buffer.concat([Buffer.from(`{"${name}":[`), ...pieces, Buffer.from("]}")]));
   });
-}
-
-function checkWaits({ isAbandoned }: Call): void {
-  if (isAbandoned) throw new ApiFailure(499, "hung_up", "Nobody waits for this answer any more.");
 }
 
 /** The end of the latest work for each person. */

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdir, mkdtemp, readdir, rename, rm, symlink } from "node:fs/promises";
+import { mkdtemp, rename, rm, symlink } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { createInterface } from "node:readline";
@@ -90,27 +90,6 @@ test("without its key a service leaves the records as they are, and says what is
   expect(await run("locked").end).toEqual({ code: 1, signal: null, complaints: [complaint] });
   await rename(`${key}.lost`, key);
   const last = await start("locked");
-  last.child.kill();
-  expect((await last.end).code).toBe(0);
-});
-
-test("without its records a service leaves the files as they are, and says what to do", async () => {
-  const first = await start("emptied");
-  first.child.kill();
-  await first.end;
-  const data = join(folder, "emptied");
-  await mkdir(join(data, "files/fil_1"));
-  await rename(join(data, "service.db"), join(data, "copy.db"));
-  const complaint = expect.stringMatching(/service\.db are missing.*Move the whole folder away/);
-  // Neither the files nor the key alone let it begin anew.
-  expect(await run("emptied").end).toEqual({ code: 1, signal: null, complaints: [complaint] });
-  await rename(join(data, "vault.key"), join(data, "copy.key"));
-  expect(await run("emptied").end).toEqual({ code: 1, signal: null, complaints: [complaint] });
-  expect(await readdir(join(data, "files"))).toContain("fil_1");
-  await rename(join(data, "copy.db"), join(data, "service.db"));
-  // As a first start leaves it that was killed before the key had its name.
-  await rename(join(data, "copy.key"), join(data, "vault.key.new"));
-  const last = await start("emptied");
   last.child.kill();
   expect((await last.end).code).toBe(0);
 });

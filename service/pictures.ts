@@ -4,7 +4,7 @@
  * nobody has to wait while others send them and look at them.
  */
 import { randomUUID } from "node:crypto";
-import { createReadStream, existsSync, mkdirSync, readdirSync } from "node:fs";
+import { createReadStream, mkdirSync } from "node:fs";
 import { open, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { type PictureUse, pictureFault } from "../contract/pictures/picture-rules";
@@ -14,7 +14,6 @@ import { Answer, type Call } from "./http";
 import type { Service } from "./service";
 import { syncLargeFile } from "./store/syncing";
 import { StreamedAnswer } from "./streamed-answer";
-import { mayRemoveUnknown } from "./unknown-files";
 
 export type PictureType = "image/jpeg" | "image/png" | "image/gif" | "image/webp";
 
@@ -145,19 +144,8 @@ export function removePicture(service: Service, id: string): void {
   });
 }
 
-/** What stays although it can't be removed now goes at the next start. */
 async function removeFile(service: Service, file: string): Promise<void> {
   await rm(join(folderOf(service), file), { force: true }).catch((error) => service.log(String(error)));
-}
-
-/** At the start, before anybody sends something: there may be files without a record, such as after a kill. */
-export function removeLeftPictures(service: Service): void {
-  if (!existsSync(folderOf(service))) return;
-  const { files } = pictureTables(service);
-  for (const file of readdirSync(folderOf(service))) {
-    const isLeft = !files.get(file) && mayRemoveUnknown(service, join("pictures", file));
-    if (isLeft) void removeFile(service, file);
-  }
 }
 
 export async function answerPicture(service: Service, id: string): Promise<Answer> {

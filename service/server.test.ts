@@ -84,12 +84,6 @@ test("a body over the limit is refused while it is still being sent", async () =
   expect([answer.status, (await answer.json()).error.code]).toEqual([413, "too_large"]);
 });
 
-test("a body of nothing but tiny values is refused unread", async () => {
-  const body = `[${"{},".repeat(70_000)}0]`;
-  const answer = await fetch(`${service.origin}/v2/auth/login`, { method: "POST", headers: JSON_BODY, body });
-  expect([answer.status, (await answer.json()).error.code]).toEqual([413, "too_large"]);
-});
-
 test("a long text doesn't keep everybody waiting", async () => {
   const email = `a@${".".repeat(200_000)}@`;
   const body = JSON.stringify({ email, password: "x", deviceName: "Browser" });

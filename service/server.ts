@@ -24,7 +24,6 @@ import { Front, type TakeSocket } from "./front";
 import { guideArea } from "./guides/area";
 import { historyArea } from "./history/area";
 import { Answer } from "./http";
-import { settleLater } from "./in-pieces";
 import { Limits } from "./limits";
 import { linkedAccountArea } from "./linked-accounts/area";
 import { lobbyArea } from "./lobby/area";
@@ -35,7 +34,6 @@ import { onboardingArea } from "./onboarding/area";
 import { peopleArea } from "./people/area";
 import { pointArea } from "./points/area";
 import { preferenceArea } from "./preferences/area";
-import { provenTime } from "./proven-time";
 import { pushArea } from "./push/area";
 import { reactionRoleArea } from "./reaction-roles/area";
 import { Realtime } from "./realtime";
@@ -135,8 +133,6 @@ async function serve(options: ServiceOptions, store: Store): Promise<RunningServ
   runClock(service, clock);
   for (const { routes } of AREAS) for (const open of routes) router.add(open(service));
   for (const area of AREAS) area.start?.(service);
-  // The last service may have been killed before it came to that.
-  settleLater(service);
   router.add({ "GET /": root, "HEAD /": root });
   if (options.forTests) router.add(testRoutes(troubles));
 
@@ -180,7 +176,6 @@ async function openService(
   const { passwordCost = PASSWORD_COST, administrators = [], videoSite = null } = options;
   const vault = await Vault.open(data, store);
   const afterwards = (tell: () => void) => store.afterwards(tell);
-  const sessions: Service["sessions"] = store.table("sessions");
   const service: Service = {
     areas: AREAS,
     folder: data,
@@ -188,7 +183,7 @@ async function openService(
     accounts: store.table("accounts"),
     users: store.table("users"),
     devices: store.table("devices"),
-    sessions,
+    sessions: store.table("sessions"),
     vault,
     mails: new Mails(log, afterwards),
     limits: new Limits(now),
@@ -200,7 +195,6 @@ async function openService(
     passwordCost,
     videoSite,
     now,
-    provenNow: provenTime(sessions, now),
     log,
   };
   return service;

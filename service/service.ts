@@ -39,8 +39,6 @@ export interface Service {
   /** Null where bots can't follow any channels of it. */
   readonly videoSite: VideoSite | null;
   now(): number;
-  /** The time by which something may end for good. */
-  provenNow(): number;
   log(line: string): void;
 }
 

@@ -2,9 +2,9 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { holdsFiles } from "./attachments/disk";
 import { ADVICE, StartFailure } from "./store/database";
 import type { Store } from "./store/store";
+import { syncFolder } from "./store/syncing";
 
 const CIPHER = "aes-256-gcm";
 const KEY_LENGTH = 32;
@@ -14,27 +14,16 @@ const TAG_LENGTH = 16;
 export class Vault {
   private constructor(private readonly key: Buffer) {}
 
-  /**
-   * Only a folder in which nothing is kept yet gets a new key. Records without their key can't be read, and without the
-   * records the files would be cleared away, which a copy that is put back still needs.
-   */
+  /** Only a folder without records gets a new key: they can't be read without theirs. */
   static async open(folder: string, store: Store): Promise<Vault> {
     const file = join(folder, "vault.key");
-    const hasRecords = store.hasRecords();
-    const key = (await readKey(file)) ?? (hasRecords ? await finishKey(file) : null);
-    if (!hasRecords && (key || holdsFiles(folder))) {
-      throw new StartFailure(
-        `The records in ${join(folder, "service.db")} are missing, and what lies beside them is worth nothing without them. ${ADVICE}`,
-      );
-    }
-    if (hasRecords && !key) {
-      throw new StartFailure(
-        `${file} is missing, and the records beside it can't be read without it. ${ADVICE}`,
-      );
-    }
-    if (!key) return new Vault(await makeKey(file, store));
-    if (key.length === KEY_LENGTH) return new Vault(key);
-    throw new StartFailure(`${file} is damaged. ${ADVICE}`);
+    const key = await readKey(file);
+    if (key?.length === KEY_LENGTH) return new Vault(key);
+    if (key) throw new StartFailure(`${file} is damaged. ${ADVICE}`);
+    if (!store.hasRecords()) return new Vault(await makeKey(folder, file));
+    throw new StartFailure(
+      `${file} is missing, and the records beside it can't be read without it. ${ADVICE}`,
+    );
   }
 
   seal(text: string): string {
@@ -60,17 +49,11 @@ function readKey(file: string): Promise<Buffer | null> {
   });
 }
 
-/** Never in sight before it is whole, and before there is a record: a service that is killed here can start again. */
-async function makeKey(file: string, store: Store): Promise<Buffer> {
+/** Never in sight before it is whole, and on the disk before the first record. */
+async function makeKey(folder: string, file: string): Promise<Buffer> {
   const key = randomBytes(KEY_LENGTH);
   await writeFile(`${file}.new`, key, { mode: 0o600, flush: true });
-  store.table("folders").put({ id: "begun" });
   await rename(`${file}.new`, file);
-  return key;
-}
-
-async function finishKey(file: string): Promise<Buffer | null> {
-  const key = await readKey(`${file}.new`);
-  if (key) await rename(`${file}.new`, file);
+  await syncFolder(folder);
   return key;
 }

@@ -37,14 +37,11 @@ export function accountRoutes(service: Service): Routes {
       const { account, session } = signedInAccount(service, call);
       checkNewPassword(newPassword, account.email);
       // First, so that nothing can come between the confirmation and the change.
-      const password = await hashPassword(service, newPassword);
-      await confirmPassword(service, account, currentPassword).catch(() =>
-        // The first answer may have been lost: then the new one is in force already.
-        confirmPassword(service, signedInAccount(service, call).account, newPassword),
-      );
+      const password = await hashPassword(service, call, newPassword);
+      await confirmPassword(service, call, account, currentPassword);
       // The key backup opens with the old password only; a device that holds the keys makes the next one.
       service.store.together(() => {
-        service.accounts.update(account.id, { password, ownerProof: null, keyBackup: null });
+        service.accounts.update(account.id, { password, keyBackup: null });
         forgetGuesses(service, account);
         // Whoever had begun to reset the old one may be why there is a new one.
         forgetCodes(service, account);

@@ -34,7 +34,11 @@ export function moveAccount(service: Service, account: AccountRecord, email: str
 }
 
 /** Of a new way into their account, in case it wasn't them who made it: another password doesn't close it. */
-export function tellOwner({ mails }: Service, { email }: AccountRecord, subject: string): void {
+export function tellOwner(
+  { mails }: Service,
+  { email }: Pick<AccountRecord, "email">,
+  subject: string,
+): void {
   mails.send({ to: email, subject, code: null });
 }
 

@@ -32,7 +32,7 @@ export function deletionRoutes(service: Service): Routes {
       if (confirmEmail !== account.email) {
         throw new ApiFailure(400, "confirm_mismatch", "That isn't this account's email address.");
       }
-      if (account.password !== null) await confirmPassword(service, account, password);
+      if (account.password !== null) await confirmPassword(service, call, account, password);
       else if (!hasJustSignedIn(service, session)) {
         const message = "Sign in with your provider again, and come back within five minutes.";
         throw new ApiFailure(403, "sign_in_again", message);

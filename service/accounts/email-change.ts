@@ -33,11 +33,11 @@ export function emailChangeRoutes(service: Service): Routes {
     "POST /v2/account/email": async (call) => {
       const { password, newEmail } = await call.json(startBody);
       const { account, session } = signedInAccount(service, call);
-      await confirmPassword(service, account, password);
+      await confirmPassword(service, call, account, password);
       if (newEmail === account.email) {
         throw new ApiFailure(400, "same_email", "That is your account's address already.");
       }
-      limitCodeRequests(service, "change-email", account, newEmail);
+      limitCodeRequests(service, "change-email", account);
       const expiresAt = service.now() + MINUTES * 60_000;
       service.store.together(() => {
         changes.removeWhere((change) => change.id === session.id || change.expiresAt <= service.now());

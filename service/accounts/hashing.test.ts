@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import type { Call } from "../http";
 import { deriveKey } from "./hashing";
 
 /** Those that are being hashed, by their passwords, with what ends them. */
@@ -15,10 +16,13 @@ vi.mock("node:crypto", async (importOriginal) => ({
   },
 }));
 
+const hashFor = (isAbandoned: boolean, password: string) =>
+  deriveKey({ isAbandoned } as Call, password, Buffer.alloc(16), 2);
+
 test("two are hashed at once, and the others wait for their turn, however many there are", async () => {
   const ended: number[] = [];
   const numbers = Array.from({ length: 200 }, (_, number) => number);
-  const hash = (number: number) => deriveKey(`${number}`, Buffer.alloc(16), 2).then(() => ended.push(number));
+  const hash = (number: number) => hashFor(false, `${number}`).then(() => ended.push(number));
   const all = Promise.all(numbers.map(hash));
   while (ended.length < numbers.length) {
     expect(running.size).toBe(Math.min(2, numbers.length - ended.length));
@@ -28,4 +32,17 @@ test("two are hashed at once, and the others wait for their turn, however many t
   }
   await all;
   expect(ended).toEqual(numbers);
+});
+
+test("nobody waits for those who have hung up", async () => {
+  const first = [hashFor(false, "one"), hashFor(false, "two")];
+  const left = Array.from({ length: 300 }, (_, number) =>
+    hashFor(true, `${number}`).catch(({ code }) => code),
+  );
+  const last = hashFor(false, "last");
+  running.get("one")?.();
+  await vi.waitFor(() => expect([...running.keys()]).toEqual(["two", "last"]));
+  for (const end of running.values()) end();
+  await Promise.all([...first, last]);
+  expect(new Set(await Promise.all(left))).toEqual(new Set(["hung_up"]));
 });

@@ -4,7 +4,7 @@ import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import * as field from "./fields";
-import { codeOwner, hasLiveCode, sendCodeFor, spendCode } from "./one-time-codes";
+import { codeOwner, sendCodeFor, spendCode } from "./one-time-codes";
 import { confirmPassword } from "./passwords";
 import { enrollingAccount, signedInAccount } from "./sessions";
 
@@ -33,7 +33,7 @@ export function keyBackupRoutes(service: Service): Routes {
     "PUT /v2/account/key-backup": async (call) => {
       const { password, backup } = await call.json(saveBody);
       const { account } = signedInAccount(service, call);
-      await confirmPassword(service, account, password);
+      await confirmPassword(service, call, account, password);
       const user = account.userId === null ? undefined : service.users.get(account.userId);
       if (user?.identityKey !== backup.identityKey) {
         throw new ApiFailure(409, "other_identity", "That backup holds the keys of a different account.");
@@ -61,16 +61,7 @@ export function keyBackupRoutes(service: Service): Routes {
       const signedIn = enrollingAccount(service, call);
       const { keyBackup } = signedIn.account;
       if (!keyBackup) throw noBackup();
-      const id = codeOwner(signedIn);
-      if (!hasLiveCode(service, "unlock-keys", id)) {
-        // The owner is asking, and may know that no other guess will do.
-        throw new ApiFailure(
-          400,
-          "code_expired",
-          "That code was used already or has expired. Ask for a new one.",
-        );
-      }
-      return spendCode(service, "unlock-keys", id, code, () => keyBackup.blob);
+      return spendCode(service, "unlock-keys", codeOwner(signedIn), code, () => keyBackup.blob);
     },
   };
 }

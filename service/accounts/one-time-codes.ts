@@ -2,7 +2,6 @@
  * Six-digit codes that travel by e-mail and work once. Each belongs to somebody whom the service knows by a session or a
  * ticket, so that nobody else uses up its tries. See `mailbox-codes.ts` for what strangers can ask for.
  */
-import { DAY_MS } from "../../contract/time/durations";
 import { ApiFailure } from "../failure";
 import { digest, digitCode, matchesDigest } from "../secrets";
 import type { Service } from "../service";
@@ -23,24 +22,14 @@ interface CodeRecord {
 }
 
 const TRIES = 5;
-const SENDING_LIMIT = { times: 5, withinMs: 15 * 60_000 };
 /** For all sessions of an account: six digits could be guessed by whoever opens one after the other. */
-const SESSIONS_LIMIT = { times: 10, withinMs: 15 * 60_000 };
-/** Nobody who gives an address as their new one fills its owner's mailbox. */
-const ELSEWHERE_LIMIT = { times: 10, withinMs: DAY_MS };
+const SENDING_LIMIT = { times: 10, withinMs: 15 * 60_000 };
 
 const table = (service: Service) => service.store.table<CodeRecord>("codes");
 const keyOf = (purpose: CodePurpose, owner: string) => `${purpose}:${owner}`;
 
-/** Requests are counted by the account or session that asks, so that nobody uses up those of somebody else. */
-export function limitCodeRequests(
-  { limits }: Service,
-  purpose: CodePurpose,
-  { id, email }: Pick<AccountRecord, "id" | "email">,
-  to = email,
-): void {
+export function limitCodeRequests({ limits }: Service, purpose: CodePurpose, { id }: AccountRecord): void {
   limits.attempt(`code:${purpose}:${id}`, SENDING_LIMIT);
-  if (to !== email) limits.attempt(`mails of ${id} to ${to}`, ELSEWHERE_LIMIT);
 }
 
 /** Each session has its own: whoever else knows the password takes neither the code nor the tries from the owner. */
@@ -55,12 +44,8 @@ export function sendCodeFor(
   signedIn: SignedInAccount,
   mail: { subject: string; minutes: number },
 ): number {
-  const { id, email, password } = signedIn.account;
-  const owner = codeOwner(signedIn);
-  limitCodeRequests(service, purpose, { id: owner, email });
-  // A new password shuts out whoever has used them up.
-  service.limits.attempt(`codes for ${purpose} of ${id} under ${password}`, SESSIONS_LIMIT);
-  return sendCode(service, purpose, owner, { ...mail, to: email });
+  limitCodeRequests(service, purpose, signedIn.account);
+  return sendCode(service, purpose, codeOwner(signedIn), { ...mail, to: signedIn.account.email });
 }
 
 /** Sends a new code, which replaces the owner's earlier one; gives the time at which it expires. */
@@ -81,12 +66,10 @@ export function sendCode(
   return expiresAt;
 }
 
-export function hasLiveCode(service: Service, purpose: CodePurpose, owner: string): boolean {
-  const record = liveCode(service, purpose, owner);
-  return record !== undefined && !record.spent;
-}
-
-/** Refuses a wrong code. A right one is used up together with what it is good for, or is still good afterwards. */
+/**
+ * Refuses a wrong code, which costs a try, with words that don't tell whether the owner has one at all. A right one is used
+ * up together with what it is good for, or is still good afterwards.
+ */
 export function spendCode<T>(
   service: Service,
   purpose: CodePurpose,
@@ -94,16 +77,12 @@ export function spendCode<T>(
   code: string,
   change: () => T,
 ): T {
-  checkCode(service, purpose, owner, code);
+  const known = liveCode(service, purpose, owner);
+  if (!known || known.spent || !isRight(service, known, code)) throw wrongCode();
   return service.store.together(() => {
     table(service).update(keyOf(purpose, owner), { spent: true });
     return change();
   });
-}
-
-/** Refuses a wrong one, which costs a try, with words that don't tell whether the owner has a code at all. */
-export function checkCode(service: Service, purpose: CodePurpose, owner: string, code: string): void {
-  if (!hasLiveCode(service, purpose, owner) || !isRight(service, purpose, owner, code)) throw wrongCode();
 }
 
 export function wrongCode(): ApiFailure {
@@ -113,7 +92,8 @@ export function wrongCode(): ApiFailure {
 
 /** Whether the owner has used this very code up. A wrong one costs a try here, too. */
 export function wasSpent(service: Service, purpose: CodePurpose, owner: string, code: string): boolean {
-  return liveCode(service, purpose, owner)?.spent === true && isRight(service, purpose, owner, code);
+  const known = liveCode(service, purpose, owner);
+  return known?.spent === true && isRight(service, known, code);
 }
 
 function liveCode(service: Service, purpose: CodePurpose, owner: string): CodeRecord | undefined {
@@ -121,11 +101,9 @@ function liveCode(service: Service, purpose: CodePurpose, owner: string): CodeRe
   return record && record.expiresAt > service.now() && record.triesLeft > 0 ? record : undefined;
 }
 
-function isRight(service: Service, purpose: CodePurpose, owner: string, typed: string): boolean {
-  const record = liveCode(service, purpose, owner);
-  if (!record) return false;
-  const matches = matchesDigest(typed.trim(), record.code);
-  if (!matches) table(service).note({ ...record, triesLeft: record.triesLeft - 1 });
+function isRight(service: Service, known: CodeRecord, typed: string): boolean {
+  const matches = matchesDigest(typed.trim(), known.code);
+  if (!matches) table(service).note({ ...known, triesLeft: known.triesLeft - 1 });
   return matches;
 }
 

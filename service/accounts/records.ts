@@ -8,13 +8,9 @@ export interface AccountRecord {
   /** Trimmed and in lower case. */
   email: string;
   verified: boolean;
-  /** Wrong codes since one was last sent to confirm the address. */
-  wrongCodes?: number;
   name: string;
   /** None for accounts that sign in through a provider only. */
   password: string | null;
-  /** See `owner-proof.ts`. */
-  ownerProof?: { digest: string; expiresAt: number } | null;
   createdAt: number;
   userId: string | null;
   selectedWorkspaceId: string | null;
@@ -34,8 +30,6 @@ export interface TwoStepRecord {
   usedStep: number;
   /** Digests of the backup codes that are left. */
   backupCodes: string[];
-  /** The session that was shown the secret. It alone can turn it on. */
-  setUpBy?: string;
 }
 
 export interface RecoveryCodesRecord {

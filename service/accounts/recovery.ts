@@ -4,15 +4,13 @@ import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { bareCode, digest, inGroups, newToken, readableCode } from "../secrets";
 import type { Service } from "../service";
-import { accountByEmail, checkFree, moveAccount, tellOwner } from "./accounts";
+import { accountByEmail, checkFree, isUnchanged, moveAccount, tellOwner } from "./accounts";
 import * as field from "./fields";
 import { endFreshStart } from "./fresh-start";
-import { resetCode, sendResetCode, spendResetCode } from "./mailbox-codes";
+import { mailboxCode, sendResetCode, spendResetCode } from "./mailbox-codes";
 import { limitCodeRequests, sendCode, spendCode, wasSpent, wrongCode } from "./one-time-codes";
-import { newOwnerProof } from "./owner-proof";
 import { checkNewPassword, confirmPassword, forgetGuesses, hashPassword, passwordMatches } from "./passwords";
 import type { AccountRecord } from "./records";
-import { confirmAddress } from "./registration";
 import { endSessions, signedInAccount } from "./sessions";
 import { forgetNewTwoStep } from "./two-step";
 
@@ -52,25 +50,22 @@ export function recoveryRoutes(service: Service): Routes {
       checkNewPassword(newPassword, email);
       const before = accountByEmail(service, email);
       // Strangers needn't make the service work for a guess.
-      if (!before || !resetCode(service, email, code)) throw wrongCode();
-      const password = await hashPassword(service, newPassword);
-      const isSame = await passwordMatches(service, newPassword, before.password);
+      if (!before || !mailboxCode(service, "reset-password", email, code)) throw wrongCode();
+      const password = await hashPassword(service, call, newPassword);
+      const matches = await passwordMatches(service, call, newPassword, before.password);
+      const isSame = matches && isUnchanged(service, before);
       const account = accountByEmail(service, email);
-      const reset = resetCode(service, email, code);
-      if (!account || !reset) throw wrongCode();
+      const reset = mailboxCode(service, "reset-password", email, code);
+      if (!account || !reset || (reset.spent && !isSame)) throw wrongCode();
       // The first answer may have been lost.
-      if (reset.spent && isSame) return { ok: true, ownerProof: newOwnerProof(service, account.id) };
-      if (reset.spent) throw wrongCode();
-      // Strangers may have kept out somebody who knows it, and the key backup still opens with it.
-      const keepsBackup = isSame && account.password === before.password;
-      const ownerProof = service.store.together(() => {
+      if (reset.spent) return { ok: true };
+      service.store.together(() => {
         spendResetCode(service, reset);
-        // The code reached the address, which is all that confirming it would have shown.
-        confirmAddress(service, account);
         forgetMoves(service, account);
-        return replaceForgottenPassword(service, account.id, { password }, keepsBackup);
+        // Many set the one again that they had forgotten, and the key backup still opens with it.
+        replaceForgottenPassword(service, account.id, password, isSame ? account.keyBackup : null);
       });
-      return { ok: true, ownerProof };
+      return { ok: true };
     },
 
     "POST /v2/auth/recover/start": async (call) => {
@@ -91,7 +86,7 @@ export function recoveryRoutes(service: Service): Routes {
         throw new ApiFailure(403, "invalid_recovery_code", "That email and recovery code don't match.");
       }
       checkFree(service, newEmail);
-      limitCodeRequests(service, "recover-account", account, newEmail);
+      limitCodeRequests(service, "recover-account", account);
       const ticket = newToken();
       const id = digest(ticket);
       const subject = "Confirm the new address of your Vantro account";
@@ -112,20 +107,18 @@ export function recoveryRoutes(service: Service): Routes {
       const move = moves.get(digest(ticket));
       if (!move) throw expired();
       checkNewPassword(newPassword, move.newEmail);
-      const password = await hashPassword(service, newPassword);
+      const password = await hashPassword(service, call, newPassword);
       const account = service.accounts.get(move.accountId);
       if (!account) throw expired();
       const answer = { email: move.newEmail, remainingCodes: account.recoveryCodes?.codes.length ?? 0 };
       const wasMoved = wasSpent(service, "recover-account", move.id, code);
-      if (wasMoved && (await passwordMatches(service, newPassword, account.password))) {
-        return { ...answer, ownerProof: newOwnerProof(service, account.id) };
-      }
+      if (wasMoved && (await passwordMatches(service, call, newPassword, account.password))) return answer;
       checkFree(service, move.newEmail);
-      const ownerProof = spendCode(service, "recover-account", move.id, code, () => {
+      spendCode(service, "recover-account", move.id, code, () => {
         moveAccount(service, account, move.newEmail);
-        return replaceForgottenPassword(service, account.id, { password });
+        replaceForgottenPassword(service, account.id, password, null);
       });
-      return { ...answer, ownerProof };
+      return answer;
     },
 
     "GET /v2/account/recovery-codes": (call) => {
@@ -138,7 +131,7 @@ export function recoveryRoutes(service: Service): Routes {
     "POST /v2/account/recovery-codes": async (call) => {
       const { password } = await call.json(passwordBody);
       const { account } = signedInAccount(service, call);
-      await confirmPassword(service, account, password);
+      await confirmPassword(service, call, account, password);
       const codes = Array.from({ length: RECOVERY_CODES }, () => readableCode(12));
       const createdAt = service.now();
       const recoveryCodes = { codes: codes.map(digest), total: codes.length, createdAt };
@@ -150,7 +143,7 @@ export function recoveryRoutes(service: Service): Routes {
     "POST /v2/account/recovery-codes/revoke": async (call) => {
       const { password } = await call.json(passwordBody);
       const { account } = signedInAccount(service, call);
-      await confirmPassword(service, account, password);
+      await confirmPassword(service, call, account, password);
       keepRecoveryCodes(service, account, null);
       return { ok: true };
     },
@@ -169,25 +162,19 @@ function keepRecoveryCodes(
   });
 }
 
-/**
- * Gives the proof with which its owner signs in. The key backup is locked with the old password, and goes with it where
- * nobody knows that any more.
- */
+/** A key backup opens with the password under which it was made, and goes with it. */
 function replaceForgottenPassword(
   service: Service,
   accountId: string,
-  change: { password: string },
-  keepsBackup = false,
-): string {
-  return service.store.together(() => {
-    const lost = keepsBackup ? {} : { keyBackup: null };
-    const account = service.accounts.update(accountId, { ...change, ...lost });
-    endSessions(service, (session) => session.accountId === accountId);
-    forgetGuesses(service, account);
-    endFreshStart(service, account);
-    forgetNewTwoStep(service, account);
-    return newOwnerProof(service, accountId);
-  });
+  password: string,
+  keyBackup: AccountRecord["keyBackup"],
+): void {
+  // The code reached the address, which is all that confirming it would have shown.
+  const account = service.accounts.update(accountId, { password, keyBackup, verified: true });
+  endSessions(service, (session) => session.accountId === accountId);
+  forgetGuesses(service, account);
+  endFreshStart(service, account);
+  forgetNewTwoStep(service, account);
 }
 
 function expired(): ApiFailure {

@@ -59,7 +59,7 @@ export function refreshSession(service: Service, refreshToken: string) {
     [session.refreshToken, session.earlierRefreshToken].some(
       (expected) => expected !== null && matchesDigest(refreshToken, expected),
     ) &&
-    session.refreshTokenExpiresAt > service.provenNow();
+    session.refreshTokenExpiresAt > service.now();
   refuseEnded(service, sessionIdOf(refreshToken));
   if (!account || !valid) throw new ApiFailure(401, "session_ended", "Your session ended. Sign in again.");
   const renewed = { ...session, lastUsedAt: service.now() };
@@ -185,9 +185,8 @@ function newSession(
   label: string | null,
 ): TokenlessSession {
   const now = service.now();
-  const over = service.provenNow();
   service.store.together(() =>
-    service.sessions.removeWhere(({ refreshTokenExpiresAt }) => refreshTokenExpiresAt <= over),
+    service.sessions.removeWhere(({ refreshTokenExpiresAt }) => refreshTokenExpiresAt <= now),
   );
   return { id: newId("ses"), accountId, deviceId, label, createdAt: now, lastUsedAt: now };
 }

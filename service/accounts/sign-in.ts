@@ -7,9 +7,8 @@ import { provenDevice } from "./device-proof";
 import { refuseEnded } from "./ended-accounts";
 import * as field from "./fields";
 import { endFreshStart } from "./fresh-start";
-import { mayVerify, sendVerification } from "./mailbox-codes";
-import { endOwnerProof } from "./owner-proof";
-import { accountToOpen } from "./passwords";
+import { sendVerification } from "./mailbox-codes";
+import { accountWith } from "./passwords";
 import type { AccountRecord, DeviceRecord } from "./records";
 import {
   endSessions,
@@ -25,7 +24,6 @@ const loginBody = v.object({
   password: field.password,
   deviceName: field.deviceName,
   device: v.optional(field.deviceProof),
-  ownerProof: v.optional(v.string()),
   totpCode: v.optional(field.code),
 });
 
@@ -34,19 +32,17 @@ export function signInRoutes(service: Service): Routes {
     "POST /v1/auth/challenge": () => ({ nonce: service.challenges.issue() }),
 
     "POST /v2/auth/login": async (call) => {
-      const { email, password, deviceName, device: proof, ownerProof, totpCode } = await call.json(loginBody);
+      const { email, password, deviceName, device: proof, totpCode } = await call.json(loginBody);
       if (proof) refuseEnded(service, proof.deviceId);
       const device = proof ? await provenDevice(service, proof) : null;
-      const signIn = { email, password, device, ownerProof };
-      const { account, countedAt } = await accountToOpen(service, signIn);
+      const account = await accountWith(service, call, email, password);
       if (!account.verified) {
-        if (!mayVerify(service, account)) sendVerification(service, email);
+        sendVerification(service, email);
         throw new ApiFailure(403, "email_unverified", "Confirm your email address first.");
       }
       const deviceId = ownDevice(account, device);
-      return afterSecondStep(service, account.id, { code: totpCode, countedAt }, () => {
+      return afterSecondStep(service, account.id, totpCode, () => {
         const grant = openAccountSession(service, account, deviceId, deviceName);
-        endOwnerProof(service, account.id, ownerProof);
         if (deviceId !== null) endFreshStart(service, account);
         return grant;
       });

@@ -4,7 +4,7 @@
  */
 import * as v from "valibot";
 import { ApiFailure } from "../failure";
-import type { Answer } from "../http";
+import type { Answer, Call } from "../http";
 import type { Routes } from "../router";
 import { digest, matchesDigest, newToken } from "../secrets";
 import type { Service } from "../service";
@@ -93,10 +93,9 @@ export function socialRoutes(service: Service): Routes {
       };
       if (mode === "login") return service.store.together(() => begin(null));
       const signedIn = signedInAccount(service, call);
-      await confirmOwner(service, signedIn, password);
+      await confirmOwner(service, call, signedIn, password);
       const { id } = signedIn.account;
-      const step = { code: totpCode, countedAt: signedIn.session.deviceId };
-      return service.store.together(() => afterSecondStep(service, id, step, () => begin(id)));
+      return service.store.together(() => afterSecondStep(service, id, totpCode, () => begin(id)));
     },
 
     "GET /v2/auth/social/authorize/:id": (call) => providerPage(waiting(call.param("id")).provider),
@@ -142,7 +141,7 @@ export function socialRoutes(service: Service): Routes {
         // Somebody else may have used the receipt while the device was checked.
         signIns.remove(waiting(signIn.id).id);
         const account = known ?? joinWithProvider(service, provider, person, body.inviteCode);
-        return afterSecondStep(service, account.id, { code: body.totpCode, countedAt: deviceId }, () => {
+        return afterSecondStep(service, account.id, body.totpCode, () => {
           return { grant: openAccountSession(service, account, deviceId, body.deviceName) };
         });
       });
@@ -162,7 +161,7 @@ export function socialRoutes(service: Service): Routes {
       const isMeant = ({ provider }: ProviderIdentity) => provider === call.param("provider");
       // The first answer may have been lost.
       if (!signedIn.account.identities.some(isMeant)) return { ok: true };
-      await confirmOwner(service, signedIn, proof.password);
+      await confirmOwner(service, call, signedIn, proof.password);
       const { account, session } = signedInAccount(service, call);
       const identities = account.identities.filter((identity) => !isMeant(identity));
       if (account.password === null && identities.length === 0) {
@@ -173,8 +172,7 @@ export function socialRoutes(service: Service): Routes {
         service.accounts.update(account.id, { identities });
         endSessions(service, ({ id, accountId }) => accountId === account.id && id !== session.id);
       };
-      const step = { code: proof.totpCode, countedAt: session.deviceId };
-      service.store.together(() => afterSecondStep(service, account.id, step, disconnect));
+      service.store.together(() => afterSecondStep(service, account.id, proof.totpCode, disconnect));
       return { ok: true };
     },
   };
@@ -188,10 +186,11 @@ function leave({ id, platform }: SocialSignIn, address: URL, result: ProviderRes
 
 async function confirmOwner(
   service: Service,
+  call: Call,
   { account, session }: SignedInAccount,
   password: string | undefined,
 ): Promise<void> {
-  if (password) await confirmPassword(service, account, password);
+  if (password) await confirmPassword(service, call, account, password);
   else if (!hasJustSignedIn(service, session)) {
     const message = "Enter your password, or sign in again and come back within five minutes.";
     throw new ApiFailure(403, "invalid_credentials", message);

@@ -15,8 +15,6 @@ import { signedInAccount } from "./sessions";
 const STEP_MS = 30_000;
 const BACKUP_CODES = 10;
 const CODE_LIMIT = { times: 10, withinMs: 10 * 60_000 };
-/** So long, the code that turned it on brings new backup codes: the answer with the first ones may have been lost. */
-const REPEATED_WITHIN_MS = 10 * 60_000;
 /** So long, a forgotten password takes it along: it may be an intruder's, who has kept the owner out by it. */
 const NEW_FOR_DAYS = 14;
 
@@ -33,54 +31,46 @@ export function twoStepRoutes(service: Service): Routes {
 
     "POST /v2/account/totp/setup": async (call) => {
       const { password } = await call.json(v.object({ password: field.password }));
-      const { account, session } = signedInAccount(service, call);
-      await confirmPassword(service, account, password);
+      const { account } = signedInAccount(service, call);
+      await confirmPassword(service, call, account, password);
       if (service.accounts.get(account.id)?.twoStep?.enabledAt) throw alreadyOn();
       const secret = randomBase32();
-      const begun = { enabledAt: null, usedStep: 0, backupCodes: [], setUpBy: session.id };
-      service.accounts.update(account.id, { twoStep: { ...begun, secret: service.vault.seal(secret) } });
+      const twoStep = { secret: service.vault.seal(secret), enabledAt: null, usedStep: 0, backupCodes: [] };
+      service.accounts.update(account.id, { twoStep });
       const label = encodeURIComponent(`Vantro:${account.email}`);
       return { secret, uri: `otpauth://totp/${label}?secret=${secret}&issuer=Vantro` };
     },
 
     "POST /v2/account/totp/enable": async (call) => {
       const { code } = await call.json(v.object({ code: field.code }));
-      const { account, session } = signedInAccount(service, call);
+      const { account } = signedInAccount(service, call);
       const { twoStep } = account;
-      // Another device may have begun as well, and its key has taken the place of the one that is shown here.
-      if (twoStep?.setUpBy !== session.id) {
-        throw new ApiFailure(409, "not_set_up", "Start setting up two-step sign-in again.");
-      }
+      if (!twoStep) throw new ApiFailure(409, "not_set_up", "Start setting up two-step sign-in again.");
+      if (twoStep.enabledAt !== null) throw alreadyOn();
       const backupCodes = Array.from({ length: BACKUP_CODES }, () => readableCode(8));
-      limited(service, account.id, session.deviceId, () => {
-        const usedStep = enablingStep(service, twoStep, code);
-        const enabledAt = twoStep.enabledAt ?? service.now();
-        const enabled = { ...twoStep, enabledAt, usedStep, backupCodes: backupCodes.map(digest) };
-        service.accounts.update(account.id, { twoStep: enabled });
-      });
-      if (twoStep.enabledAt === null) {
-        const subject = `Two-step sign-in was turned on for your Vantro account. If somebody else did it, choose "I forgot my password" within ${NEW_FOR_DAYS} days`;
-        tellOwner(service, account, subject);
-      }
+      const usedStep = limited(service, account.id, () => newStepOf(service, twoStep, code));
+      const enabled = {
+        ...twoStep,
+        enabledAt: service.now(),
+        usedStep,
+        backupCodes: backupCodes.map(digest),
+      };
+      service.accounts.update(account.id, { twoStep: enabled });
+      const subject = `Two-step sign-in was turned on for your Vantro account. If somebody else did it, choose "I forgot my password" within ${NEW_FOR_DAYS} days`;
+      tellOwner(service, account, subject);
       return { backupCodes: backupCodes.map((text) => `${text.slice(0, 4)}-${text.slice(4)}`) };
     },
 
     "POST /v2/account/totp/disable": async (call) => {
       const { password, code } = await call.json(v.object({ password: field.password, code: field.code }));
-      const { account, session } = signedInAccount(service, call);
-      await confirmPassword(service, account, password);
-      afterSecondStep(service, account.id, { code, countedAt: session.deviceId }, () =>
+      const { account } = signedInAccount(service, call);
+      await confirmPassword(service, call, account, password);
+      afterSecondStep(service, account.id, code, () =>
         service.accounts.update(account.id, { twoStep: null }),
       );
       return { ok: true };
     },
   };
-}
-
-interface SecondStep {
-  code: string | undefined;
-  /** The account's device on which it is typed, or what else has shown that the account is theirs. */
-  countedAt: string | null;
 }
 
 /**
@@ -90,14 +80,14 @@ interface SecondStep {
 export function afterSecondStep<T>(
   service: Service,
   accountId: string,
-  { code, countedAt }: SecondStep,
+  code: string | undefined,
   goOn: () => T,
 ): T {
   const twoStep = service.accounts.get(accountId)?.twoStep;
   if (!twoStep || twoStep.enabledAt === null) return goOn();
   if (!code) throw new ApiFailure(403, "totp_required", "Enter the code from your authenticator app.");
   const backupCode = digest(bareCode(code));
-  const change = limited(service, accountId, countedAt, () =>
+  const change = limited(service, accountId, () =>
     twoStep.backupCodes.includes(backupCode)
       ? { backupCodes: twoStep.backupCodes.filter((left) => left !== backupCode) }
       : { usedStep: newStepOf(service, twoStep, code) },
@@ -108,15 +98,12 @@ export function afterSecondStep<T>(
   });
 }
 
-/**
- * Whoever guesses gets so many tries and no more, also while the owner signs in with right codes. Those of whoever
- * has shown more than the password are counted apart, so that nobody else uses them up.
- */
-function limited<T>(service: Service, accountId: string, countedAt: string | null, check: () => T): T {
-  const limit = `totp:${accountId}:${countedAt}`;
-  service.limits.attempt(limit, CODE_LIMIT);
+/** Whoever guesses gets so many tries and no more, also while the owner signs in with right codes. */
+function limited<T>({ limits }: Service, accountId: string, check: () => T): T {
+  const limit = `totp:${accountId}`;
+  limits.attempt(limit, CODE_LIMIT);
   const checked = check();
-  service.limits.forgive(limit);
+  limits.forgive(limit);
   return checked;
 }
 
@@ -127,13 +114,6 @@ export function forgetNewTwoStep(service: Service, account: AccountRecord): void
   service.accounts.update(account.id, { twoStep: null });
   const subject = `Two-step sign-in is off: your Vantro account has a new password, and it was on for less than ${NEW_FOR_DAYS} days`;
   tellOwner(service, account, subject);
-}
-
-function enablingStep(service: Service, twoStep: TwoStepRecord, code: string): number {
-  const { enabledAt, secret, usedStep } = twoStep;
-  if (enabledAt === null) return newStepOf(service, twoStep, code);
-  if (service.now() - enabledAt > REPEATED_WITHIN_MS) throw alreadyOn();
-  return isCodeOf(service, secret, usedStep, code) ? usedStep : newStepOf(service, twoStep, code);
 }
 
 function alreadyOn(): ApiFailure {

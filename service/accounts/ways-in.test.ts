@@ -254,10 +254,10 @@ test("the key backup is released against a mailed code, to its own account", asy
   expect(start).toMatchObject({ email: kim.email, delivery: "email" });
   const code = mailedCode(service, kim.email);
   await expectOk(saveBackup(eve));
-  expect((await post("/v2/account/key-backup/unlock", { code }, eve.token)).code).toBe("code_expired");
+  expect((await post("/v2/account/key-backup/unlock", { code }, eve.token)).code).toBe("invalid_code");
   expect((await post("/v2/account/key-backup/unlock", {}, kim.token)).code).toBe("invalid_code");
   expect(await expectOk(post("/v2/account/key-backup/unlock", { code }, kim.token))).toEqual(backupOf(kim));
-  expect((await post("/v2/account/key-backup/unlock", { code }, kim.token)).code).toBe("code_expired");
+  expect((await post("/v2/account/key-backup/unlock", { code }, kim.token)).code).toBe("invalid_code");
 });
 
 test("a passkey signs in; one from another page, another key or an old challenge doesn't", async () => {

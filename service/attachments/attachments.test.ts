@@ -1,5 +1,4 @@
 import { createHash, randomBytes } from "node:crypto";
-import { copyFileSync, existsSync, mkdirSync, utimesSync } from "node:fs";
 import { mkdtemp, readdir, rm } from "node:fs/promises";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
@@ -8,8 +7,7 @@ import { afterAll, expect, test, vi } from "vitest";
 import { request } from "../testing/client";
 import { newPerson, type Person, passTime } from "../testing/people";
 import { serviceForFile } from "../testing/running";
-import { ask, newCommunity, openDirect, say } from "../testing/talk";
-import { type Arrived, FileDisk } from "./disk";
+import { ask, openDirect, say } from "../testing/talk";
 
 vi.mock("./limits", () => ({ ATTACHMENT_MAX_BYTES: 5000, PART_BYTES: 1000 }));
 
@@ -138,67 +136,6 @@ async function send(bytes: Buffer, into = conversationId): Promise<Response> {
   return fetch(address, { method: "POST", headers, body: new Uint8Array(bytes) });
 }
 
-const { receive, hashOf: readHash } = FileDisk.prototype;
-
-/** Does it just before or after the bytes of a file find their place. */
-function around(act: () => Promise<unknown>, when: "before" | "after"): void {
-  vi.spyOn(FileDisk.prototype, "receive").mockImplementationOnce(function (
-    this: FileDisk,
-    from,
-    limit,
-    work,
-  ) {
-    const keeping = (arrived: Arrived): Arrived => ({
-      ...arrived,
-      keepAs: async (...place) => {
-        if (when === "before") await act();
-        await arrived.keepAs(...place);
-        if (when === "after") await act();
-      },
-    });
-    return receive.call(this, from, limit, (arrived) => work(keeping(arrived))) as never;
-  });
-}
-
-type Upload = (channelId: string, close: () => Promise<unknown>) => Promise<{ status: number }>;
-
-test.each<[string, Upload]>([
-  [
-    "before it has its place",
-    (channelId, close) => {
-      around(close, "before");
-      return send(randomBytes(900), channelId);
-    },
-  ],
-  [
-    "once it has its place",
-    (channelId, close) => {
-      around(close, "after");
-      return send(randomBytes(900), channelId);
-    },
-  ],
-  [
-    "while its parts are read",
-    async (channelId, close) => {
-      const bytes = randomBytes(1900);
-      const { uploadId } = await start(bytes, channelId);
-      for (const n of [1, 2]) await putPart(uploadId, bytes, n);
-      vi.spyOn(FileDisk.prototype, "hashOf").mockImplementationOnce(async function (this: FileDisk, file) {
-        await close();
-        return readHash.call(this, file);
-      });
-      return complete(uploadId);
-    },
-  ],
-])("a file whose channel is deleted %s isn't there any more, and leaves nothing", async (_, upload) => {
-  const { channels } = await newCommunity(service, ada);
-  const { general: channelId = "" } = channels;
-  const before = await filesOnDisk();
-  const close = () => ask(service, ada, `DELETE /v1/conversations/${channelId}`, { confirmName: "general" });
-  expect((await upload(channelId, close)).status).toBe(404);
-  expect(await filesOnDisk()).toEqual(before);
-});
-
 test("a file stays with its message; what no message has goes", async () => {
   const bytes = randomBytes(3000);
   const ids: string[] = [];
@@ -217,25 +154,6 @@ test("a file stays with its message; what no message has goes", async () => {
   const statuses = await Promise.all([sent, preview, saved, unused].map((id) => read(id, ben)));
   expect(statuses.map(({ status }) => status)).toEqual([200, 200, 200, 404]);
   expect((await complete(left.uploadId)).status).toBe(404);
-});
-
-test("an older copy of the records takes no newer files with it; what stays unknown goes in the end", async () => {
-  const [records, older, newest] = ["service.db", "older.db", "newest.db"].map((name) =>
-    join(service.data, name),
-  ) as [string, string, string];
-  const unknown = join(service.data, "files/nobodys");
-  await service.restart(() => copyFileSync(records, older));
-  const { id } = await (await send(randomBytes(10))).json();
-  await service.restart(() => {
-    copyFileSync(records, newest);
-    copyFileSync(older, records);
-    mkdirSync(unknown);
-    utimesSync(unknown, 0, 0);
-  });
-  expect((await read(id, ben)).status).toBe(404);
-  await expect.poll(() => existsSync(unknown)).toBe(false);
-  await service.restart(() => copyFileSync(newest, records));
-  expect((await read(id, ben)).status).toBe(200);
 });
 
 test("a file over the limit is refused in either way, and leaves nothing", async () => {

@@ -8,7 +8,7 @@ import { newId } from "../secrets";
 import type { Service } from "../service";
 import { FileDisk } from "./disk";
 import { FileAnswer, readRange } from "./file-answer";
-import { isThere, keepPart, markComplete, removeUnused, saveWithHistory, UNFINISHED_MS } from "./keeping";
+import { isThere, markComplete, removeUnused, saveWithHistory, UNFINISHED_MS } from "./keeping";
 import { ATTACHMENT_MAX_BYTES } from "./limits";
 import { describeFile, type FileRecord, fileTables } from "./records";
 import { demandStorage } from "./storage";
@@ -60,9 +60,8 @@ export function attachmentRoutes(service: Service): Routes {
           createdAt: now,
           checkAt: now + UNFINISHED_MS,
         });
-        const isWanted = await keepPart(service, disk, arrived, file, 1);
+        await arrived.keepAs(file.id, 1);
         sender(); // the conversation may be gone by now, and the file with it
-        if (!isWanted) throw gone();
         return describeFile(markComplete(service, file));
       });
     },

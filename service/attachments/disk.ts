@@ -1,6 +1,6 @@
 /** The bytes of files on the disk: a folder for each file, and in it its parts by their numbers. */
 import { createHash, randomUUID } from "node:crypto";
-import { createReadStream, existsSync, mkdirSync, readdirSync, rmSync } from "node:fs";
+import { createReadStream, mkdirSync, rmSync } from "node:fs";
 import { mkdir, open, rename, rm, writeFile } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
 import { join } from "node:path";
@@ -20,28 +20,18 @@ export interface Arrived {
   keepAs(fileId: string, n: number): Promise<void>;
 }
 
-/** Where bodies wait until they are there as a whole. */
-export const ARRIVING = "arriving";
-
-const FILES = "files";
-
 export function filesFolder({ folder }: Service): string {
-  return join(folder, FILES);
-}
-
-/** Whether anything was ever uploaded into this data folder and is still there. */
-export function holdsFiles(folder: string): boolean {
-  const files = join(folder, FILES);
-  return existsSync(files) && readdirSync(files).some((name) => name !== ARRIVING);
+  return join(folder, "files");
 }
 
 export class FileDisk {
   private readonly folder: string;
+  /** Where bodies wait until they are there as a whole. */
   private readonly arriving: string;
 
   constructor(service: Service) {
     this.folder = filesFolder(service);
-    this.arriving = join(this.folder, ARRIVING);
+    this.arriving = join(this.folder, "arriving");
     // Left by a service that was killed.
     rmSync(this.arriving, { recursive: true, force: true });
     mkdirSync(this.arriving, { recursive: true, mode: 0o700 });

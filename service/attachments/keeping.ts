@@ -2,7 +2,7 @@
  * How long the service keeps a file: as long as a message names it. One that no message has named yet is waited for, or
  * stays because somebody has saved it with their history.
  */
-import { readdirSync, rmSync } from "node:fs";
+import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { DAY_MS } from "../../contract/time/durations";
 import { endUses, isUsed } from "../conversations/messages/file-uses";
@@ -10,8 +10,7 @@ import type { EventRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import { inPieces } from "../in-pieces";
 import type { Service } from "../service";
-import { mayRemoveUnknown } from "../unknown-files";
-import { ARRIVING, type Arrived, type FileDisk, filesFolder } from "./disk";
+import { filesFolder } from "./disk";
 import { type FileRecord, fileTables } from "./records";
 
 /** An upload that nobody has gone on with. */
@@ -22,25 +21,6 @@ const NEVER = Number.MAX_SAFE_INTEGER;
 /** Its messages are deleted, and so it is gone for everybody. */
 const AT_ONCE = 0;
 const PIECE = 50;
-
-/** Gives whether the file is still wanted: it may just have been given up, or gone with its conversation. */
-export async function keepPart(
-  service: Service,
-  disk: FileDisk,
-  { keepAs }: Arrived,
-  { id }: FileRecord,
-  n: number,
-): Promise<boolean> {
-  const isWanted = () => fileTables(service).files.get(id) !== undefined;
-  try {
-    await keepAs(id, n);
-  } catch (error) {
-    if (isWanted()) throw error;
-  }
-  if (isWanted()) return true;
-  await disk.remove(id);
-  return false;
-}
 
 export function markComplete(service: Service, { id }: FileRecord): FileRecord {
   const { files, partsOf } = fileTables(service);
@@ -78,13 +58,18 @@ function removeBytes(service: Service, id: string): void {
 
 /** Removes what nothing needs any more. New files and deleted messages pay for it, so it needs no clock of its own. */
 export function removeUnused(service: Service): void {
-  if (removeSomeUnused(service)) void inPieces(service, "Removing files", () => removeSomeUnused(service));
+  if (removeSomeUnused(service)) void removeOld(service);
+}
+
+/** Also at the start, where a full disk keeps nobody from reading. */
+export function removeOld(service: Service): Promise<void> {
+  return inPieces(service, "Removing files", () => removeSomeUnused(service));
 }
 
 /** Gives whether there may be more. */
 function removeSomeUnused(service: Service): boolean {
   const { files, filesByCheck } = fileTables(service);
-  const due = filesByCheck.list({}, { before: { checkAt: service.provenNow() }, limit: PIECE });
+  const due = filesByCheck.list({}, { before: { checkAt: service.now() }, limit: PIECE });
   const isNeeded = (file: FileRecord) => file.isComplete && isUsed(service, file);
   service.store.together(() => {
     for (const { id } of due.filter(isNeeded)) files.update(id, { checkAt: NEVER });
@@ -109,7 +94,7 @@ export function removeFilesOf(service: Service, message: EventRecord): void {
 export function removeUnsent(service: Service, userId: string): void {
   const { files, filesOf } = fileTables(service);
   const { conversations } = conversationTables(service);
-  const now = service.provenNow();
+  const now = service.now();
   for (const { id, checkAt, conversationId } of filesOf.list({ userId })) {
     if (checkAt !== NEVER || !conversations.get(conversationId)) files.update(id, { checkAt: now - 1 });
   }
@@ -121,21 +106,4 @@ export function removeSomeFilesIn(service: Service, conversationId: string): boo
   const some = fileTables(service).filesIn.list({ conversationId }, { limit: PIECE });
   removeFiles(service, some);
   return some.length === PIECE;
-}
-
-/**
- * At the start: what the last one has left undone. There may be bytes without a record: of a file that was on its way when
- * it was killed, or of a newer start.
- */
-export async function tidyUp(service: Service): Promise<void> {
-  const { files } = fileTables(service);
-  let names: string[] | undefined;
-  await inPieces(service, "Removing old files", () => {
-    if (removeSomeUnused(service)) return true;
-    names ??= readdirSync(filesFolder(service)).filter((name) => name !== ARRIVING);
-    for (const id of names.splice(-PIECE)) {
-      if (!files.get(id) && mayRemoveUnknown(service, join("files", id))) removeBytes(service, id);
-    }
-    return names.length > 0;
-  });
 }

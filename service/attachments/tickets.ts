@@ -6,7 +6,6 @@ import { Answer, type Call } from "../http";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import type { FileDisk } from "./disk";
-import { keepPart } from "./keeping";
 import { fileTables } from "./records";
 
 const VALID_MS = HOUR_MS;
@@ -79,7 +78,8 @@ async function takePart(
     const file = files.get(uploadId);
     if (!file || arrived.size !== size || arrived.sha256 !== sha256) throw refused();
     if (file.isComplete) throw new ApiFailure(412, "already_stored", "That file is here already.");
-    const isWanted = await keepPart(service, disk, arrived, file, n);
-    if (isWanted) parts.put({ id: `${uploadId}:${n}`, uploadId, n, size, sha256 });
+    await arrived.keepAs(uploadId, n);
+    if (files.get(uploadId)) parts.put({ id: `${uploadId}:${n}`, uploadId, n, size, sha256 });
+    else await disk.remove(uploadId); // its sender has given it up
   });
 }

@@ -34,11 +34,6 @@ export function uploadRoutes(service: Service, disk: FileDisk): Routes {
     if (file?.userId !== user.id) throw new ApiFailure(404, "upload_not_found", "That upload has ended.");
     return file;
   };
-  /** What goes with its conversation can't be read to its end. */
-  const failUnlessGone = (call: Call) => (error: unknown) => {
-    ownUpload(call);
-    throw error;
-  };
   const sign = (call: Call, { id, size, sha256 }: FileRecord) =>
     signUpload(service, call, { uploadId: id, n: 1, size, sha256 });
 
@@ -102,7 +97,7 @@ export function uploadRoutes(service: Service, disk: FileDisk): Routes {
         const code = count === 1 ? "not_uploaded" : "upload_incomplete";
         throw new ApiFailure(409, code, "Some of the file is missing. Send it again.");
       }
-      const hash = count > 1 ? await disk.hashOf(file).catch(failUnlessGone(call)) : file.sha256;
+      const hash = count > 1 ? await disk.hashOf(file) : file.sha256;
       if (hash !== file.sha256) {
         removeFiles(service, [file]);
         throw new ApiFailure(422, "file_damaged", "The file arrived damaged. Send it again.");

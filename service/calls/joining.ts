@@ -15,9 +15,6 @@ import { type CallRecord, callTables, isKnownTo, liveCallIn } from "./records";
 import { beginTalk, calleesOf, ring } from "./ringing";
 import { describeCall } from "./telling";
 
-const STARTS = { times: 30, withinMs: 60_000 };
-/** All the others hear of each. A page that has lost its connection tries ten times. */
-const ENTRIES = { times: 30, withinMs: 60_000 };
 /** Whoever has lost their connection for longer isn't likely to answer for the call's key. */
 const ANSWERS_WITHIN_MS = 10_000;
 /** On this machine no screen is too large. */
@@ -32,7 +29,6 @@ export function joiningRoutes(service: Service): Routes {
     return { call: describeCall(service, call), media: { url, token, room: call.id, limits: LIMITS } };
   };
   const join = (request: Call, call: CallRecord, caller: Caller) => {
-    service.limits.attempt(`join call ${caller.userId}`, ENTRIES);
     return { ...pass(request, enterCall(service, call, caller), caller), joinedExisting: true };
   };
   const leave = (request: Call) => {
@@ -49,7 +45,6 @@ export function joiningRoutes(service: Service): Routes {
       return service.store.together(() => {
         const going = callToJoin(service, conversationId, caller);
         if (going) return join(request, going, caller);
-        service.limits.attempt(`call ${caller.userId}`, STARTS);
         const call = begin(service, conversation, caller, video);
         beginTalk(service, call);
         const started = enterCall(service, call, caller);

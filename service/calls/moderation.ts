@@ -18,9 +18,6 @@ import { setMuted } from "./mutes";
 import { type CallParticipant, type CallRecord, callTables, liveCallIn } from "./records";
 import { callFrame, describeCall } from "./telling";
 
-/** Everybody in the room hears of each. */
-const HANDS = { times: 30, withinMs: 60_000 };
-
 const handBody = v.object({ raised: v.boolean() });
 const moderateBody = v.object({ userId: v.string(), action: v.picklist(["mute", "lower_hand", "remove"]) });
 const muteBody = v.object({ muted: v.boolean() });
@@ -33,7 +30,6 @@ export function moderationRoutes(service: Service): Routes {
       const call = voiceRoom(service, request.param("call"), userId);
       participantOf(call, userId);
       if (call.hands.includes(userId) === raised) return { call: describeCall(service, call) };
-      service.limits.attempt(`raise hand ${userId}`, HANDS);
       return { call: describeCall(service, setHand(service, call, userId, raised)) };
     },
 

@@ -5,7 +5,6 @@ import { announceConversation, announceTo } from "../conversations/announce";
 import { letIn } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
-import { limitOwnChanges } from "../limits";
 import { mayReach } from "../people/reach";
 import { type Access, membershipOf } from "../rights/access";
 import { log } from "../rights/activity-log";
@@ -73,7 +72,6 @@ export function removeFromChannel(
   if (channel.autoJoin && isOpen) {
     throw new ApiFailure(403, "forbidden", "Everybody who may see this channel is in it.");
   }
-  limitOwnChanges(service, actorId);
   const { conversations, members } = conversationTables(service);
   service.store.together(() => {
     if (member) members.remove(member.id);

@@ -12,7 +12,6 @@ import { letIn, openConversation } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import { withKeptIds } from "../kept-ids";
-import { limitOwnChanges } from "../limits";
 import { baseRev, checkBase } from "../list-revisions";
 import { answerList } from "../long-answer";
 import { visibleName } from "../names";
@@ -127,7 +126,6 @@ export function channelRoutes(service: Service): Routes {
       const { conversation, member } = visibleConversation(service, call.param("id"), user.id);
       if (!member) {
         if (conversation.archived) throw new ApiFailure(403, "forbidden", "This channel is archived");
-        limitOwnChanges(service, user.id);
         letIn(service, conversation, user.id, { wayIn: "joined" });
         announceConversation(service, conversation.id);
       }

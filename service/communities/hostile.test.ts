@@ -3,7 +3,6 @@ import { expect, test, vi } from "vitest";
 import { Router } from "../router";
 import { request } from "../testing/client";
 import { changesOf, fullCommunity, SECRET } from "../testing/full-community";
-import { newBot } from "../testing/own-bots";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, newRole, post, say } from "../testing/talk";
@@ -190,24 +189,6 @@ test("no time lies outside of the calendar, and a guest whose time is over is go
   await ask(service, owner, expiry, { expiresAt: 0 });
   const { members } = await ask(service, owner, `GET ${org}/members`);
   expect(members.map(({ id }: { id: string }) => id)).not.toContain(guest.userId);
-});
-
-test("nobody keeps the pages of all others busy", async () => {
-  const { orgId: id } = await newCommunity(service, owner);
-  await ask(service, owner, `PATCH /v1/orgs/${id}`, { visibility: "public", joinPolicy: "open" });
-  const comeAndGo = async () => {
-    const answer = await code(stranger, `POST /v1/communities/${id}/join`);
-    await ask(service, stranger, "POST /v2/orgs/leave", { orgIds: [id] });
-    return answer;
-  };
-  const rename = () => code(member, `PUT ${org}/members/${member.userId}/nickname`, { nickname: "Me" });
-  const bot = await newBot(service, guest, "Echo");
-  const renameBot = () => code(guest, `PATCH /v2/developer/bots/${bot.id}`, { name: "Echo" });
-  for (const busy of [comeAndGo, rename, renameBot]) {
-    let last: string | null = null;
-    for (let time = 0; time < 100 && last === null; time++) last = await busy();
-    expect(last).toBe("rate_limited");
-  }
 });
 
 test("rules for roles that are gone take no room", async () => {

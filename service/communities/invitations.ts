@@ -54,7 +54,6 @@ function invitationTable({ store }: Service) {
 const CODE_LENGTH = 12;
 /** Somebody who tries codes at random doesn't get far. */
 const TRIES = { times: 30, withinMs: 60_000 };
-const NEW_INVITATIONS = { times: 60, withinMs: HOUR_MS };
 
 const invitationBody = v.object({
   role: v.picklist(["ADMIN", "MEMBER", "GUEST"]),
@@ -87,7 +86,6 @@ export function invitationRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
       checkInvitation(service, standing, body);
-      service.limits.attempt(`invite ${user.id}`, NEW_INVITATIONS);
       const { role, maxUses, expiresInHours, roleId, guestDays } = body;
       const expiresAt = service.now() + expiresInHours * HOUR_MS;
       const made = make(service, standing, { role, maxUses, expiresAt, roleId, guestDays });

@@ -25,7 +25,7 @@ import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describeCategories } from "./describe-org";
-import { allLost, syncChannels } from "./letting-in";
+import { syncChannels } from "./letting-in";
 
 const MOST_CATEGORIES = 50;
 
@@ -38,15 +38,11 @@ const newCategoryBody = v.object({
 const place = v.object({
   id: v.string(),
   categoryId: v.nullable(v.string()),
-  /** The category in which whoever sorts saw the channel. */
-  from: v.optional(v.nullable(v.string())),
   position: v.pipe(v.number(), v.safeInteger(), v.minValue(0)),
 });
 const layoutBody = v.object({
   categories: v.optional(v.pipe(v.array(v.string()), v.maxLength(MOST_CATEGORIES)), []),
   channels: v.optional(v.pipe(v.array(place), v.maxLength(500)), []),
-  /** The one that was moved. Older pages don't say it, and their whole order holds. */
-  moved: v.optional(v.string()),
 });
 type Layout = v.InferOutput<typeof layoutBody>;
 
@@ -132,7 +128,7 @@ export function layoutRoutes(service: Service): Routes {
       const layout = await call.json(layoutBody);
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
-      const moved = await arrange(service, standing, layout);
+      const moved = arrange(service, standing, layout);
       return { ok: true, ...moved, categories: describeCategories(service, standing) };
     },
   };
@@ -208,47 +204,8 @@ function rulesOf(service: Service, org: OrgRecord, categoryId: string | null): r
   throw new ApiFailure(404, "not_found", "That category isn't there any more.");
 }
 
-/**
- * Somebody else may have sorted the same since this person saw it, so only what was moved takes a new place: right behind the
- * one that it was put behind.
- */
-function inOrder(
-  sent: readonly string[],
-  moved: string | undefined,
-  placeNow: (id: string) => number,
-): readonly string[] {
-  const at = moved === undefined ? -1 : sent.indexOf(moved);
-  if (moved === undefined || at < 0) return sent;
-  const others = sent.toSpliced(at, 1).sort((one, other) => placeNow(one) - placeNow(other));
-  const before = sent[at - 1];
-  return others.toSpliced(before === undefined ? 0 : others.indexOf(before) + 1, 0, moved);
-}
-
-/** The same for the channels of the category that it was put into. */
-function placesIn(
-  sent: readonly Place[],
-  moved: string | undefined,
-  placeNow: (id: string) => number,
-): readonly Place[] {
-  const target = sent.find(({ id }) => id === moved);
-  if (!target) return sent;
-  const beside = sent.filter(({ categoryId }) => categoryId === target.categoryId);
-  const places = beside.toSorted((one, other) => one.position - other.position);
-  const order = inOrder(
-    places.map(({ id }) => id),
-    moved,
-    placeNow,
-  );
-  const others = sent.filter((place) => !beside.includes(place));
-  return [...others, ...places.map((place, index) => ({ ...place, id: order[index] ?? place.id }))];
-}
-
 /** Gives how many people have lost a channel that moved, and how many channels keep their old category's closed door. */
-async function arrange(
-  service: Service,
-  standing: Standing,
-  layout: Layout,
-): Promise<{ removed: number; closed: number }> {
+function arrange(service: Service, standing: Standing, layout: Layout): { removed: number; closed: number } {
   const { org, userId } = standing;
   const { categories } = orgTables(service);
   const standings = new Standings(service, userId);
@@ -259,19 +216,13 @@ async function arrange(
   const channels = new Map(seen.map((channel) => [channel.id, channel]));
   if (layout.categories.length > 0) demand(standing.rights, "channels.manage", MANAGE);
   const known = layout.categories.filter((id) => categories.get(id)?.orgId === org.id);
-  const order = inOrder(known, layout.moved, (id) => categories.get(id)?.position ?? 0);
-  // Somebody else has moved or deleted some meanwhile: whoever sorts those around them doesn't bring them back.
-  const there = layout.channels.filter(({ id, categoryId, from }) => {
-    return from !== categoryId || channels.get(id)?.channel?.categoryId === categoryId;
-  });
-  const sorted = placesIn(there, layout.moved, (id) => channels.get(id)?.channel?.position ?? 0);
-  if (order.length + sorted.length === 0) return { removed: 0, closed: 0 };
+  if (known.length + layout.channels.length === 0) return { removed: 0, closed: 0 };
   const { removed, closed } = service.store.together(() => {
     log(service, org.id, userId, { action: "channel.order" });
-    for (const [position, id] of order.entries()) categories.update(id, { position });
+    for (const [position, id] of known.entries()) categories.update(id, { position });
     const moved = new Set<string>();
     let closed = 0;
-    for (const place of sorted) {
+    for (const place of layout.channels) {
       const channel = channels.get(place.id);
       if (!channel) throw new ApiFailure(404, "not_found", "That channel isn't there any more.");
       if (putInPlace(service, standing, standings.at(channel), channel, place)) closed += 1;
@@ -282,6 +233,5 @@ async function arrange(
     return { removed: syncChannels(service, org, undefined, changed), closed };
   });
   announceOrg(service, org.id);
-  await allLost(service, removed);
   return { removed: removed.size, closed };
 }

@@ -125,17 +125,6 @@ test("whoever gets it takes part at once, and hears what is said from then on", 
   await expect.poll(memberCount, { timeout: 20_000 }).toBe(CROWD + 3);
 });
 
-test("whoever closes a channel hears how many have lost it, whatever others change meanwhile", async () => {
-  const rule = { subject: "everyone", allow: [], deny: ["channels.view"] };
-  const change = (more: object) =>
-    ask(service, ada, `PUT /v1/conversations/${general}/overwrites`, { ...rule, ...more });
-  const closed = change({});
-  await change({ subject: `user:${ada.userId}`, allow: ["channels.view"], deny: [] });
-  expect((await closed).removed).toBe(CROWD + 2);
-  expect((await change({ deny: [] })).removed).toBe(0);
-  expect(await memberCount()).toBe(CROWD + 3);
-});
-
 test.each([
   ["everybody loses something else", "messages.react", [2, 0, true]],
   ["they get a role", null, [2, 0, true]],

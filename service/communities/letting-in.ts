@@ -2,7 +2,6 @@
  * Lets people into the channels that are for them, and out of those that aren't any more. Where that means thousands, they
  * come and go once others have been served; what they may see is decided by then.
  */
-import { setTimeout as rest } from "node:timers/promises";
 import { announceTo } from "../conversations/announce";
 import { conversationTables, lastTime } from "../conversations/tables";
 import { notedWork } from "../in-pieces";
@@ -17,12 +16,11 @@ import type { Service } from "../service";
 
 /** So many looks at somebody in a channel take a few hundredths of a second. */
 const MOST_AT_ONCE = 2000;
-const LOOK_AGAIN_MS = 20;
 const PIECE = 50;
 
 /**
- * Gives the people who have lost a channel. Where there are thousands to look at, they are added by and by: wait for
- * `allLost`. Without names, it looks at everybody.
+ * Gives the people who have lost a channel, or none where there are thousands to look at. Without names, it looks at
+ * everybody.
  */
 export function syncChannels(
   service: Service,
@@ -31,16 +29,18 @@ export function syncChannels(
   channels = channelsIn(service, org.id),
 ): ReadonlySet<string> {
   const { members, membersOf } = orgTables(service);
-  const lost = new Set<string>();
   const count = userIds?.length ?? membersOf.count({ orgId: org.id });
   if (count * channels.length > MOST_AT_ONCE) {
-    settleLater(service, org, channels, lost);
-    return lost;
+    for (const channel of channels) {
+      settling.begin(service, { id: channel.id, orgId: org.id, ...decidedNow(service, channel) }, 0);
+    }
+    return new Set();
   }
   const records = userIds
     ? userIds.flatMap((userId) => members.get(orgMemberId(org.id, userId)) ?? [])
     : membersOf.list({ orgId: org.id });
   const standings = standingsOf(service, org, records);
+  const lost = new Set<string>();
   for (const channel of channels) {
     const decided = decidedNow(service, channel);
     for (const userId of syncChannel(service, channel, standings, decided)) lost.add(userId);
@@ -54,37 +54,6 @@ function decidedNow(service: Service, { id }: ConversationRecord) {
   return { since: lastTime(service, id), unreadSince: earlier?.unreadSince ?? earlier?.since };
 }
 
-/** Who loses a channel, by its id, for all who wait until it is known. */
-const losses = new WeakMap<Service, Map<string, readonly Set<string>[]>>();
-
-/** Resolves when those who have `lost` a channel by a change are all known. */
-export async function allLost(service: Service, lost: ReadonlySet<string>): Promise<void> {
-  const isLooking = () =>
-    [...(losses.get(service)?.values() ?? [])].some((all) => all.some((known) => known === lost));
-  if (!isLooking()) return;
-  let isOver = false;
-  // It may break off.
-  void settling.goOn(service).then(() => {
-    isOver = true;
-  });
-  while (isLooking() && !isOver) await rest(LOOK_AGAIN_MS);
-}
-
-function settleLater(
-  service: Service,
-  org: OrgRecord,
-  channels: readonly ConversationRecord[],
-  lost: Set<string>,
-): void {
-  const known = losses.get(service) ?? new Map<string, readonly Set<string>[]>();
-  losses.set(service, known);
-  for (const channel of channels) {
-    const { id } = channel;
-    known.set(id, [...(known.get(id) ?? []), lost]);
-    settling.begin(service, { id, orgId: org.id, ...decidedNow(service, channel) }, 0);
-  }
-}
-
 export const settling = notedWork("Letting people in and out", unsettledTable, (service, decided) => {
   const { id, orgId, after } = decided;
   const unsettled = unsettledTable(service);
@@ -92,16 +61,13 @@ export const settling = notedWork("Letting people in and out", unsettledTable, (
   const org = orgTables(service).orgs.get(orgId);
   const page = org ? orgTables(service).membersOf.list({ orgId }, { after, limit: PIECE }) : [];
   const standings = org ? standingsOf(service, org, page) : [];
-  const lost = conversation ? syncChannel(service, conversation, standings, decided) : [];
-  const known = losses.get(service);
-  for (const all of known?.get(id) ?? []) for (const userId of lost) all.add(userId);
+  if (conversation) syncChannel(service, conversation, standings, decided);
   const last = page.at(-1);
   if (conversation && last && page.length === PIECE) {
     const { role, joinedAt } = last;
     unsettled.put({ ...decided, after: { role, joinedAt, id: last.id } });
     return true;
   }
-  known?.delete(id);
   // The pages have asked when it was decided, and for many that was too early.
   if (!unsettled.find((other) => other.orgId === orgId && other.id !== id)) announceOrg(service, orgId);
   return false;

@@ -3,13 +3,11 @@ import * as v from "valibot";
 import { bareUsername } from "../../contract/accounts/name-rules";
 import { MEMBER_LIMITS } from "../../contract/communities/member-limits";
 import { textFinder } from "../../contract/text/searching";
-import { DAY_MS, HOUR_MS } from "../../contract/time/durations";
+import { DAY_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { describeMember } from "../conversations/describe";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
-import { limitOwnChanges } from "../limits";
-import { limitSearches } from "../list-queries";
 import { answerList } from "../long-answer";
 import { moment } from "../moment";
 import { nameOrBlank } from "../names";
@@ -41,7 +39,6 @@ import { leave } from "./orgs";
 import { giveRole } from "./role-holders";
 
 const MOST_LISTED = 20_000;
-const ADDITIONS = { times: 60, withinMs: HOUR_MS };
 
 const addBody = v.object({ userIds: v.pipe(v.array(v.string()), v.maxLength(MEMBER_LIMITS.addedAtOnce)) });
 const changesBody = v.object({
@@ -67,7 +64,6 @@ export function memberRoutes(service: Service): Routes {
         const { org, rights } = standing;
         demand(rights, "members.view", "You can't browse this community's members.");
         const words = bareUsername(call.url.searchParams.get("q") ?? "");
-        if (words !== "") limitSearches(service, "members", userId);
         const blockers = keepsOrder({ rights }) ? new Set<string>() : blockersOf(service, userId);
         const found =
           words === "" ? everybody(service, org.id) : findMembers(service, org.id, words, blockers);
@@ -88,7 +84,6 @@ export function memberRoutes(service: Service): Routes {
       dismissGuests(service);
       const obstacle = closed(service, standing.org.id);
       if (obstacle) throw obstacle;
-      service.limits.attempt(`add to org ${user.id}`, ADDITIONS);
       demandRoomFor(service, standing.org.id, userIds);
       const addAll = () =>
         [...new Set(userIds)].map((userId) => ({ userId, outcome: add(service, standing, userId) }));
@@ -102,9 +97,8 @@ export function memberRoutes(service: Service): Routes {
       const { standing, member, subject } = open(service, call);
       if (role && !mayChangeRole(standing, subject, role)) throw tooHigh();
       if (title !== undefined && !mayEditTitle(standing, subject)) throw tooHigh();
-      if (subject.isSelf) {
-        if (title !== undefined) checkMayBeHeard(service, standing.org.id, standing.userId);
-        limitOwnChanges(service, standing.userId);
+      if (subject.isSelf && title !== undefined) {
+        checkMayBeHeard(service, standing.org.id, standing.userId);
       }
       service.store.together(() => {
         if (title !== undefined) {
@@ -156,10 +150,7 @@ export function memberRoutes(service: Service): Routes {
       const { nickname } = await call.json(nicknameBody);
       const { standing, member, subject } = open(service, call);
       if (!mayEditNickname(standing, subject)) throw refusal("nickname_not_allowed");
-      if (subject.isSelf) {
-        checkMayBeHeard(service, standing.org.id, standing.userId);
-        limitOwnChanges(service, standing.userId);
-      }
+      if (subject.isSelf) checkMayBeHeard(service, standing.org.id, standing.userId);
       service.store.together(() => {
         changeMember(service, standing.org, member.userId, { nickname: nickname || null });
         note(service, standing, "member.nickname", subject, member);

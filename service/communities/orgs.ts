@@ -1,6 +1,5 @@
 /** Starting, changing, handing over and ending communities. */
 import * as v from "valibot";
-import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { removeConversation } from "../conversations/ending";
 import { ApiFailure } from "../failure";
@@ -29,7 +28,6 @@ import { changeMember, joinOrg } from "./membership";
 import { DEFAULT_STARTER, starterBlueprint, TEAM_BLUEPRINT } from "./starter-templates";
 import { removeTemplatesOf, takeTemplate } from "./templates";
 
-const NEW_ORGS = { times: 20, withinMs: HOUR_MS };
 const MOST_LEFT_AT_ONCE = 100;
 
 const orNull = <S extends v.GenericSchema>(schema: S) => v.nullable(schema);
@@ -176,7 +174,6 @@ type NewOrg = v.InferOutput<typeof newOrgBody>;
 
 function start(service: Service, userId: string, given: NewOrg): OrgRecord {
   const { template = DEFAULT_STARTER, templateCode, ...fields } = given;
-  service.limits.attempt(`start org ${userId}`, NEW_ORGS);
   return service.store.together(() => {
     const starter = fields.kind === "community" ? starterBlueprint(template) : TEAM_BLUEPRINT;
     const blueprint = templateCode === undefined ? starter : takeTemplate(service, templateCode);

@@ -32,7 +32,7 @@ import { demand, everyonePermissions, orgMemberId, type Standing, Standings } fr
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { allLost, syncChannels } from "./letting-in";
+import { syncChannels } from "./letting-in";
 
 const MOST_SUBJECTS = 100;
 
@@ -75,7 +75,7 @@ export function overwriteRoutes(service: Service): Routes {
 
     "PUT /v1/conversations/:id/overwrites": async (call) => {
       const body = await call.json(overwriteBody);
-      const answer = await change(service, channel(call), body);
+      const answer = change(service, channel(call), body);
       announceConversation(service, call.param("id"));
       return answer;
     },
@@ -168,7 +168,7 @@ function categoryOf(service: Service, categoryId: string | null): CategoryRecord
   return categoryId === null ? undefined : orgTables(service).categories.get(categoryId);
 }
 
-async function change(service: Service, target: Target, { baseRev, ...changed }: OverwriteBody) {
+function change(service: Service, target: Target, { baseRev, ...changed }: OverwriteBody) {
   const { org, userId } = target.standing;
   checkBase(baseRev, target.overwrites);
   checkChange(service, target, changed);
@@ -201,7 +201,6 @@ async function change(service: Service, target: Target, { baseRev, ...changed }:
     return syncChannels(service, org, undefined, channels);
   });
   announceOrg(service, org.id);
-  await allLost(service, removed);
   // Whoever has shut themselves out notices.
   return describe(service, { ...target, overwrites }, removed.size - Number(removed.has(userId)));
 }

@@ -1,6 +1,5 @@
 /** Connections between people: one asks, the other accepts. Nobody is told of a refusal or an end. */
 import * as v from "valibot";
-import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { acceptRequest } from "../conversations/requests";
 import { ApiFailure } from "../failure";
@@ -20,7 +19,6 @@ import { orgTables, placeTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 
-const REQUESTS = { times: 60, withinMs: HOUR_MS };
 const MOST_SUGGESTED = 50;
 
 const requestBody = v.union([
@@ -54,7 +52,6 @@ export function friendshipRoutes(service: Service): Routes {
     "POST /v1/connections": async (call) => {
       const body = await call.json(requestBody);
       const { user } = signedInUser(service, call);
-      service.limits.attempt(`connect ${user.id}`, REQUESTS);
       const other =
         "userId" in body ? service.users.get(body.userId) : findByUsername(service, user.id, body.username);
       if (!other) throw new ApiFailure(404, "not_found", "There is nobody with that username.");

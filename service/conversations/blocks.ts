@@ -2,7 +2,6 @@
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
-import { limitOwnChanges } from "../limits";
 import { block, blockedBy, countBlocked, hasBlocked, unblock } from "../people/block-records";
 import { memberId } from "../rights/access";
 import { directId } from "../rights/direct";
@@ -30,7 +29,6 @@ export function blockRoutes(service: Service): Routes {
       if (countBlocked(service, user.id) >= MOST_BLOCKED) {
         throw new ApiFailure(403, "limit_reached", "You can't block more people.");
       }
-      limitOwnChanges(service, user.id);
       blockPerson(service, user.id, userId);
       return { ok: true };
     },
@@ -39,7 +37,6 @@ export function blockRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const userId = call.param("user");
       if (!hasBlocked(service, user.id, userId)) return { ok: true };
-      limitOwnChanges(service, user.id);
       service.store.together(() => {
         unblock(service, user.id, userId);
         showDirect(service, user.id, userId);

@@ -3,7 +3,6 @@ import { GROUP_LIMITS } from "../../contract/conversations/group-limits";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
-import { limitOwnChanges } from "../limits";
 import { hasAnswered } from "../people/contacts";
 import { allowsGroups } from "../people/messaging-privacy";
 import { checkMayPair, checkMayReachAlone } from "../people/one-to-one";
@@ -25,7 +24,6 @@ export function groupPhotoRoutes(service: Service): Routes {
   const changePhoto = (call: Call, change: (group: ConversationRecord) => number | null) => {
     const { user } = signedInUser(service, call);
     const group = ledGroup(service, call.param("id"), user.id);
-    limitOwnChanges(service, user.id);
     const { conversations } = conversationTables(service);
     service.store.together(() => conversations.update(group.id, { photoRev: change(group) }));
     announceConversation(service, group.id);
@@ -76,7 +74,6 @@ export function renameGroup(
   checkLeads(group, member);
   if (name === undefined) return group;
   checkMayReachAlone(service, group, member.userId);
-  limitOwnChanges(service, member.userId);
   const changes = { name, updatedAt: service.now() };
   const renamed = conversationTables(service).conversations.update(group.id, changes);
   announceConversation(service, group.id);
@@ -111,8 +108,6 @@ export function removeFromGroup(
   if (userId !== member.userId) checkLeads(group, member);
   else if (group.type !== "GROUP") throw new ApiFailure(403, "forbidden", "You can only leave groups.");
   if (!conversationTables(service).members.get(memberId(group.id, userId))) return;
-  // Who is put in again and again has to go as often. Putting many in at once is free.
-  limitOwnChanges(service, member.userId);
   leaveGroup(service, group.id, userId);
 }
 

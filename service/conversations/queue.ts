@@ -193,7 +193,7 @@ function eventFor(
   { messageId, createdAt }: QueueRecord,
   userId: string,
 ): EventRecord | null {
-  if (createdAt < service.provenNow() - KEPT_MS) return null;
+  if (createdAt < service.now() - KEPT_MS) return null;
   const message = messages.get(messageId);
   const event = message?.deleted ? undefined : (message ?? controls.get(messageId));
   const member = event && membershipOf(service, event.conversationId, userId);
@@ -283,7 +283,7 @@ async function repeatUnheard(service: Service, deviceId: string): Promise<void> 
 function forgetOld(service: Service): Promise<void> {
   const { controlsByAge, queueByAge } = conversationTables(service);
   return inPieces(service, "Removing what is too old", () => {
-    const latest = service.provenNow() - KEPT_MS;
+    const latest = service.now() - KEPT_MS;
     const controls = controlsByAge.removeSome({}, PIECE, { before: { serverTs: latest } });
     const items = queueByAge.removeSome({}, PIECE, { before: { createdAt: latest } });
     return controls + items > 0;

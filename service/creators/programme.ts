@@ -1,7 +1,6 @@
 /** The programme for creators who show Vantro to others: joining it, and sending what one has made. */
 import * as v from "valibot";
 import { CREATOR_LIMITS, CREATOR_PLATFORMS, POST_LINK } from "../../contract/accounts/creator-platforms";
-import { DAY_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
@@ -11,7 +10,6 @@ import { type Application, type CreatorPost, creatorTables, isVerifiedCreator } 
 import { newApplication } from "./verification";
 
 const MOST_VIEWS = 99_999_999_999;
-const POSTS = { times: 60, withinMs: DAY_MS };
 
 const postBody = v.object({
   url: v.pipe(v.string(), v.trim(), v.maxLength(CREATOR_LIMITS.link), v.regex(POST_LINK), v.url()),
@@ -58,7 +56,6 @@ export function programmeRoutes(service: Service): Routes {
       }
       const known = postsOf.list({ userId: user.id }).find(({ url }) => url === post.url);
       if (known) return { post: describePost(known) };
-      service.limits.attempt(`creator post ${user.id}`, POSTS);
       const undecided = { counted: false, rewardNote: null, reviewedAt: null };
       const made = { ...post, ...undecided, id: newId("crt"), userId: user.id, createdAt: service.now() };
       return { post: describePost(posts.put(made)) };

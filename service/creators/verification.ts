@@ -2,7 +2,6 @@
 import { createHash } from "node:crypto";
 import * as v from "valibot";
 import { CHANNEL_LINK, CREATOR_LIMITS, CREATOR_PLATFORMS } from "../../contract/accounts/creator-platforms";
-import { DAY_MS } from "../../contract/time/durations";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
@@ -20,8 +19,6 @@ export const RULES = {
   proofMaxBytes: 5 * 1024 * 1024,
   proofTypes: ["image/png", "image/jpeg", "image/webp"] satisfies PictureType[],
 } as const;
-
-const APPLICATIONS = { times: 20, withinMs: DAY_MS };
 
 const line = (least: number, most: number) =>
   v.pipe(v.string(), v.trim(), v.minLength(least), v.maxLength(most));
@@ -64,7 +61,6 @@ export function verificationRoutes(service: Service): Routes {
         const message = "The channel's name has to match your username or display name.";
         throw new ApiFailure(403, "name_mismatch", message);
       }
-      service.limits.attempt(`creator ${user.id}`, APPLICATIONS);
       const id = newId("chn");
       const application = service.store.together(() => {
         keepPicture(service, id, "proof", proof);

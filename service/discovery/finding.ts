@@ -2,7 +2,7 @@
 import { everyWordFinder, textFinder } from "../../contract/text/searching";
 import { signedInUser } from "../accounts/sessions";
 import type { Call } from "../http";
-import { limitSearches, pageOf, wordsOf } from "../list-queries";
+import { pageOf, wordsOf } from "../list-queries";
 import { countOnline } from "../lobby/people";
 import { questionsOf } from "../moderation/applications";
 import { countPeople } from "../rights/org-members";
@@ -21,7 +21,6 @@ const SIZE_HOLDS_MS = 60_000;
 export function findingRoutes(service: Service): Routes {
   const find = (call: Call) => {
     const { user } = signedInUser(service, call);
-    limitSearches(service, "discover", user.id);
     const query = call.url.searchParams;
     const tag = wordsOf(query, LONGEST.tag, "tag").toLowerCase();
     const found = findListed(service, wordsOf(query, LONGEST.words), tag);

@@ -8,7 +8,6 @@ import {
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
-import { limitOwnChanges } from "../limits";
 import { announcePerson } from "../people/announce";
 import {
   type LinkedAccountRecord,
@@ -37,7 +36,6 @@ export function linkRoutes(service: Service): Routes {
       const provider = providerOf(call);
       const link = links.get(linkedAccountId(user.id, provider));
       if (!link) throw new ApiFailure(404, "not_connected", "That account isn't connected any more.");
-      limitOwnChanges(service, user.id);
       links.update(link.id, { visible });
       announcePerson(service, user.id);
       return { connection: describe(service, user.id, provider) };

@@ -8,7 +8,7 @@ import {
   type LinkedAccountReturn,
   linkedAccountReturnText,
 } from "../../contract/people/linked-account-providers";
-import { HOUR_MS, MINUTE_MS } from "../../contract/time/durations";
+import { MINUTE_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { escaped, page } from "../accounts/social-pages";
 import { Answer, type Call } from "../http";
@@ -34,7 +34,6 @@ interface SignInRecord {
 }
 
 const LIFETIME_MS = 10 * MINUTE_MS;
-const ATTEMPTS = { times: 20, withinMs: HOUR_MS };
 const FORM_LIMIT = 4096;
 const COOKIE = "vantro-connection";
 
@@ -60,7 +59,6 @@ export function signInRoutes(service: Service): Routes {
     "POST /v2/connections/:provider/start": (call) => {
       const { user, session } = signedInUser(service, call);
       const provider = providerOf(call);
-      service.limits.attempt(`connect account ${user.id}`, ATTEMPTS);
       const now = service.now();
       const id = newToken();
       const owner = { userId: user.id, sessionId: session.id };

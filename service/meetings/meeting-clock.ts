@@ -1,5 +1,4 @@
 /** Calls those who come to a meeting shortly before it begins, and clears away what is over. */
-import { HOUR_MS } from "../../contract/time/durations";
 import { mayReach } from "../people/reach";
 import { memberIdsOf } from "../rights/access";
 import { Standings } from "../rights/standing";
@@ -9,8 +8,6 @@ import { MeetingView } from "./meeting-view";
 import { nextStart } from "./recurrence";
 
 const TOLD_BEFORE = 10 * 60_000;
-/** So often one person can call another to meetings, new or moved, wherever they are. */
-const CALLS = { times: 3, withinMs: HOUR_MS };
 
 export function runMeetings(service: Service): void {
   const meetings = meetingTable(service);
@@ -18,25 +15,15 @@ export function runMeetings(service: Service): void {
   const due = meetings.filter(({ untoldStart }) => untoldStart !== null && untoldStart <= now + TOLD_BEFORE);
   for (const meeting of due) {
     const start = meeting.untoldStart ?? now;
-    // Otherwise nobody was connected in time to hear of it, or it was only moved by minutes.
-    const isNews = start > now && Math.abs(start - (meeting.toldStart ?? 0)) >= TOLD_BEFORE;
-    const untoldStart = nextStart(meeting, Math.max(start, now));
-    // Only what was told counts: else whoever moves it into the past and back would call everybody again.
-    meetings.update(meeting.id, isNews ? { untoldStart, toldStart: start } : { untoldStart });
-    if (!isNews) continue;
-    const told = [...new Set(expectedAt(service, meeting))].filter(
-      (userId) => isShownTo(service, meeting, userId) && mayBeCalled(service, meeting, userId),
+    meetings.update(meeting.id, { untoldStart: nextStart(meeting, Math.max(start, now)) });
+    // Nobody was connected in time to hear of it.
+    if (start <= now) continue;
+    const told = [...new Set(expectedAt(service, meeting))].filter((userId) =>
+      isShownTo(service, meeting, userId),
     );
     service.realtime.sendToUsers(told, { t: "meeting.soon", meetingId: meeting.id });
   }
-  meetings.removeWhere((meeting) => isOver(meeting, service.provenNow()));
-}
-
-/** Whoever has said that they come is always called: a new time takes back what they said. */
-function mayBeCalled({ limits }: Service, meeting: MeetingRecord, userId: string): boolean {
-  const { organizerId, movedBy: callerId = organizerId, participants } = meeting;
-  const comes = participants.some((person) => person.userId === userId && person.response === "accepted");
-  return comes || userId === callerId || limits.count(`call ${userId} by ${callerId}`, CALLS) === 0;
+  meetings.removeWhere((meeting) => isOver(meeting, service.now()));
 }
 
 /** Somebody may have been shut out of the room since they planned the meeting, or were invited to it. */

@@ -15,16 +15,12 @@ export interface MeetingRecord extends Series {
   /** The end of the first time. */
   endsAt: number;
   organizerId: string;
-  /** Who has moved it last. */
-  movedBy?: string;
   participants: readonly Participant[];
   cancelled: boolean;
   /** Grows with every change, so that nobody overwrites what they haven't seen. */
   rev: number;
   /** The next start that nobody has been told of. */
   untoldStart: number | null;
-  /** The start of which people were told last. */
-  toldStart?: number;
 }
 
 interface Participant {

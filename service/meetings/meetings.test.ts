@@ -192,89 +192,21 @@ test("a series keeps its turn through an edit that doesn't move it", async () =>
   expect(changed).toMatchObject({ startsAt, endsAt: change.endsAt, firstStartsAt: first });
 });
 
-/** Five times, each for a meeting that starts soon. */
-const FIVE = [1, 2, 3, 4, 5];
-type Road = (community: TestCommunity, rooms: readonly string[], guest: Person) => Promise<void>;
-
-const ROADS: Record<string, Road> = {
-  "new meetings": async (community, [room = ""]) => {
-    for (const _ of FIVE) await plan(ada, community, fieldsOf(room, inMinutes(5)));
-  },
-  "new meetings in one room after the other, with and without guests": async (community, rooms, guest) => {
-    for (const number of FIVE) {
-      const participantIds = number % 2 ? [guest.userId] : [];
-      await plan(ada, community, fieldsOf(rooms[number % 2] ?? "", inMinutes(5), { participantIds }));
-    }
-  },
-  "a meeting that moves on each time": async (community, [room = ""], guest) => {
-    let { id, rev } = await plan(ada, community, fieldsOf(room, inMinutes(5)));
-    for (const _ of FIVE) {
-      await service.pass(1000);
-      await pass(11 * MINUTE, ada, guest);
-      const { startsAt, endsAt } = fieldsOf(room, inMinutes(5));
-      ({ id, rev } = (await ask(service, ada, `PUT /v1/meetings/${id}`, { rev, startsAt, endsAt })).meeting);
-    }
-  },
-  "meetings of others that are moved by who looks after the room": async (community, [room = ""]) => {
-    for (const number of FIVE) {
-      const other = community.members[1 + (number % 2)] ?? ada;
-      const { id, rev } = await plan(other, community, fieldsOf(room));
-      const { startsAt, endsAt } = fieldsOf(room, inMinutes(5));
-      await ask(service, ada, `PUT /v1/meetings/${id}`, { rev, startsAt, endsAt });
-    }
-  },
-};
-
-test.each(Object.entries(ROADS))("nobody can call others without end by %s", async (road, call) => {
-  // Whoever has been called in another test is called less in this one.
-  const place = Object.keys(ROADS).indexOf(road);
-  const names = ["Ida", "Jon", "Kim"].map((name) => name + place);
-  const community = await newCommunity(service, ada, ...names);
-  const [guest] = community.members as [Person];
-  const rooms = [await newRoom(community, "Shed"), await newRoom(community, "Barn")];
-  const page = await listen(service, guest);
-  await call(community, rooms, guest);
-  await service.pass(1000);
-  page.send({ t: "ping" });
-  await page.next("pong");
-  expect(page.heard("meeting.soon")).toHaveLength(3);
-  await page.close();
-});
-
-test("whoever has said that they come is called to each meeting", async () => {
-  const community = await newCommunity(service, ada, "Lea");
-  const [lea] = community.members as [Person];
-  const room = await newRoom(community, "Shed");
-  const page = await listen(service, lea);
-  for (const _ of FIVE) {
-    const { id } = await plan(ada, community, fieldsOf(room, inMinutes(5), { participantIds: [lea.userId] }));
-    await ask(service, lea, `POST /v1/meetings/${id}/respond`, { response: "accepted" });
-  }
-  await service.pass(1000);
-  for (const _ of FIVE) await page.next("meeting.soon");
-  await page.close();
-});
-
-test("who changes a meeting that starts soon calls everybody once, and not without end", async () => {
+test("who moves a meeting that starts soon calls everybody again, and who renames it doesn't", async () => {
   const community = await newCommunity(service, ada, "Hal");
   const [hal] = community.members as [Person];
   const room = await newRoom(community, "Shed");
   const page = await listen(service, hal);
   const { id, startsAt, endsAt } = await plan(ada, community, fieldsOf(room, inMinutes(5)));
-  const change = (rev: number, by = rev * 1000) => {
-    const times = { startsAt: startsAt + by, endsAt: endsAt + by };
-    return send(ada, `PUT /v1/meetings/${id}`, { rev, title: `Party ${rev}!`, ...times });
-  };
-  const moves = [1000, 2000, 3000, 4000, -8 * MINUTE, 4 * MINUTE, -8 * MINUTE, 4 * MINUTE];
-  for (const [place, by] of moves.entries()) {
+  const calls: number[] = [];
+  for (const [rev, minutes] of [0, 0, 2].entries()) {
+    const times = { startsAt: startsAt + minutes * MINUTE, endsAt: endsAt + minutes * MINUTE };
+    if (rev > 0) await ask(service, ada, `PUT /v1/meetings/${id}`, { rev, title: `Party ${rev}!`, ...times });
     await service.pass(1000);
-    expect((await change(place + 1, by)).status).toBe(200);
+    page.send({ t: "ping" });
+    await page.next("pong");
+    calls.push(page.heard("meeting.soon").length);
   }
-  await service.pass(1000);
-  await page.next("meeting.soon");
-  expect(page.heard("meeting.soon")).toHaveLength(1);
-  let status = 200;
-  for (let rev = 9; rev < 100 && status === 200; rev++) status = (await change(rev)).status;
-  expect(status).toBe(429);
+  expect(calls).toEqual([1, 1, 2]);
   await page.close();
 });

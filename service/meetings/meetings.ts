@@ -1,12 +1,11 @@
 /** Planning meetings in a community's voice rooms, and answering to them. */
 import * as v from "valibot";
 import { LATEST_START, MEETING_REPEATS, MEETING_RESPONSES } from "../../contract/communities/meeting-records";
-import { DAY_MS, HOUR_MS } from "../../contract/time/durations";
+import { DAY_MS } from "../../contract/time/durations";
 import { zonedWallClock } from "../../contract/time/zoned-time";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
-import { limitOwnChanges } from "../limits";
 import { moment } from "../moment";
 import { visibleName } from "../names";
 import { idOfRequest, requestId } from "../request-ids";
@@ -25,8 +24,6 @@ import { nextStart } from "./recurrence";
 /** How far ahead the list looks. */
 const LISTED_AHEAD = 30 * DAY_MS;
 const MOST_INVITED = 200;
-/** Everybody in the room may hear of it. */
-const NEW_MEETINGS = { times: 60, withinMs: HOUR_MS };
 
 const fields = {
   roomId: v.string(),
@@ -120,7 +117,6 @@ export function meetingRoutes(service: Service): Routes {
     "PUT /v1/meetings/:id": async (call) => {
       const { rev, ...changes } = await call.json(changesBody);
       const { meeting, standing, view } = openToChange(call);
-      service.limits.attempt(`change meetings ${standing.userId}`, NEW_MEETINGS);
       if (rev !== meeting.rev) {
         throw new ApiFailure(409, "stale_meeting", "Somebody has changed this meeting in the meantime.");
       }
@@ -151,7 +147,6 @@ export function meetingRoutes(service: Service): Routes {
       if (view.responseTo(meeting) === null) {
         throw new ApiFailure(403, "not_invited", "You aren't invited to this meeting.");
       }
-      limitOwnChanges(service, userId);
       const participants = meeting.participants.map((participant) =>
         participant.userId === userId ? { ...participant, response } : participant,
       );
@@ -175,7 +170,6 @@ function plan(service: Service, standing: Standing, id: string, wanted: NewMeeti
   const { participantIds, ...given } = wanted;
   if (role === "GUEST") throw new ApiFailure(403, "forbidden", "Guests can't plan meetings.");
   checkTakesPartIn(service, standing);
-  service.limits.attempt(`plan meeting ${userId}`, NEW_MEETINGS);
   checkTimes(service, given);
   const room = roomFor(service, standing, given.roomId);
   checkGuests(service, room, participantIds);
@@ -219,8 +213,7 @@ function changedMeeting(
   const startsAt = goesOn ? meeting.startsAt : next.startsAt;
   const endsAt = startsAt + next.endsAt - next.startsAt;
   const isTold = meeting.untoldStart === null || meeting.untoldStart > present.startsAt;
-  const movedBy = isMoved ? standing.userId : meeting.movedBy;
-  const changed = { ...next, startsAt, endsAt, participants, movedBy, rev: meeting.rev + 1 };
+  const changed = { ...next, startsAt, endsAt, participants, rev: meeting.rev + 1 };
   const untoldStart = isTold && !isMoved ? nextStart(changed, present.startsAt) : next.startsAt;
   return { ...changed, untoldStart };
 }

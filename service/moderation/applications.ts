@@ -1,7 +1,6 @@
 /** Coming into a public community by answering its questions. Moderators read the answers, and let people in or decline. */
 import * as v from "valibot";
 import { APPLICATION_LIMITS } from "../../contract/communities/application-records";
-import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { joinOrg } from "../communities/membership";
 import { ApiFailure } from "../failure";
@@ -39,7 +38,6 @@ interface ApplicationRecord {
 
 const CLOSED = ["approved", "denied", "withdrawn"] as const;
 const MOST_LISTED = 200;
-const APPLYING = { times: 20, withinMs: HOUR_MS };
 
 const questionsBody = v.object({
   questions: v.nullable(
@@ -150,7 +148,6 @@ export function applicationRoutes(service: Service): Routes {
       if (answers.length !== questions.length || answers.includes("")) {
         throw new ApiFailure(400, "answers_missing", "Answer every question.");
       }
-      service.limits.attempt(`apply ${user.id}`, APPLYING);
       const application = applications.put({
         id: newId("app"),
         orgId: org.id,

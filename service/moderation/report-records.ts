@@ -75,7 +75,7 @@ export function reportTable({ store }: Pick<Service, "store">) {
 }
 
 export function forgetOldReports(service: Service): void {
-  const before = { changedAt: service.provenNow() - KEPT_MS };
+  const before = { changedAt: service.now() - KEPT_MS };
   reportTable(service).reportsByAge.removeAll({ state: "closed" }, { before });
 }
 

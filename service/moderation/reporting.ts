@@ -3,7 +3,6 @@ import * as v from "valibot";
 import { REPORT_LIMITS, type ReportContent } from "../../contract/communities/report-records";
 import { timeSaid } from "../../contract/messages/said-at";
 import { cutText } from "../../contract/text/cutting";
-import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { messageGone } from "../conversations/messages/message-gone";
 import { listSeen, seenMessage, type Viewer, viewerOf } from "../conversations/messages/seen-messages";
@@ -20,7 +19,6 @@ import { type ReportRecord, reportTable, type ToldContent, toldContent } from ".
 import { noteOf } from "./subject";
 import { tellModerators } from "./telling";
 
-const REPORTS = { times: 30, withinMs: HOUR_MS };
 /** Nobody delivers mail here: whoever runs the service sees it where it was started. */
 const TEAM = "safety@vantro.example";
 
@@ -58,7 +56,6 @@ export function reportingRoutes(service: Service): Routes {
         "messageId" in body ? ofMessage(service, user.id, body) : ofPerson(service, user.id, body);
       const known = earlierReport(service, user.id, targetUserId, subject);
       if (known) return { report: { ...receiptOf(known), repeated: true } };
-      service.limits.attempt(`report ${user.id}`, REPORTS);
       const now = service.now();
       const report = reportTable(service).reports.put({
         ...subject,

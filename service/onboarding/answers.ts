@@ -9,7 +9,6 @@ import { endRole, giveRole, takeRole } from "../communities/role-holders";
 import { announceConversation, announceTo } from "../conversations/announce";
 import { letIn } from "../conversations/membership";
 import { ApiFailure } from "../failure";
-import { limitOwnChanges } from "../limits";
 import { tellOtherDevices } from "../other-devices";
 import { memberId, membershipOf } from "../rights/access";
 import {
@@ -41,7 +40,6 @@ export function answerRoutes(service: Service): Routes {
       const { optionIds } = await call.json(answersBody);
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
-      limitOwnChanges(service, user.id);
       answer(service, standing, new Set(optionIds));
       return { ok: true };
     },

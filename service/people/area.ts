@@ -1,5 +1,4 @@
 /** What people say of themselves, how they look, who may see it, and whether they are there. */
-import { removeLeftPictures } from "../pictures";
 import type { Area } from "../service";
 import { announceKeys, announcePerson } from "./announce";
 import { removeBlocksBy } from "./block-records";
@@ -52,7 +51,6 @@ export const peopleArea: Area = {
     "shown-badge",
     "status-expiry",
   ],
-  start: removeLeftPictures,
   honour: (service, userId) => ({ badges: earnedNameBadges(service, userId) }),
   forgetUser(service, userId) {
     // As long as it is known who knows them. The pages ask when all of it is done.

@@ -4,7 +4,6 @@ import { colour, list, text } from "../../contract/reading/record";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import { removeLater } from "../leftovers";
-import { limitOwnChanges } from "../limits";
 import { checkMayBeHeard } from "../rights/holds";
 import { orgMemberId, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
@@ -66,7 +65,6 @@ export function communityProfileRoutes(service: Service): Routes {
         throw new ApiFailure(403, "forbidden", "People write their own profiles.");
       }
       checkMayBeHeard(service, org.id, user.id);
-      limitOwnChanges(service, user.id);
       const id = orgMemberId(org.id, user.id);
       const rev = profiles.get(id)?.rev ?? 0;
       if (baseRev !== rev) {

@@ -6,7 +6,6 @@ import { HOUR_MS } from "../../contract/time/durations";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
-import { limitSearches } from "../list-queries";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { inTurns } from "../turns";
@@ -27,7 +26,6 @@ export function findingRoutes(service: Service): Routes {
   return {
     "GET /v1/users/search": async (call) => {
       const { user } = signedInUser(service, call);
-      limitSearches(service, "find people", user.id);
       const words = bareUsername(call.url.searchParams.get("q") ?? "");
       if (words === "") return { users: [] };
       const found = await findPeople(service, user.id, words, MOST_FOUND);

@@ -6,7 +6,6 @@ import { displayName } from "../accounts/fields";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
-import { limitOwnChanges } from "../limits";
 import { moment } from "../moment";
 import { nameOrBlank, visibleName } from "../names";
 import type { Routes } from "../router";
@@ -79,7 +78,6 @@ export function ownProfileRoutes(service: Service): Routes {
       const isPause = Object.keys(body).join() === "notificationsPausedUntil";
       const profileRev = profile.profileRev + (isPause ? 0 : 1);
       const isRenamed = names.username !== user.username;
-      limitOwnChanges(service, user.id);
       const usernameChangedAt = isRenamed ? service.now() : profile.usernameChangedAt;
       const renamed = service.store.together(() => {
         changeProfile(service, user.id, {
@@ -97,7 +95,6 @@ export function ownProfileRoutes(service: Service): Routes {
     "PUT /v1/users/me/privacy": async (call) => {
       const changes = await call.json(privacyBody);
       const { user } = signedInUser(service, call);
-      limitOwnChanges(service, user.id);
       const privacy = { ...profileOf(service, user.id).privacy, ...changes };
       changeProfile(service, user.id, { privacy });
       announcePerson(service, user.id);

@@ -2,7 +2,6 @@
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
-import { limitOwnChanges } from "../limits";
 import {
   answerPicture,
   keepBytes,
@@ -32,7 +31,6 @@ const avatarId = (userId: string) => `${userId} avatar`;
 export function pictureRoutes(service: Service): Routes {
   const change = (call: Call, work: (profile: ProfileRecord) => Partial<ProfileRecord>) => {
     const { user } = signedInUser(service, call);
-    limitOwnChanges(service, user.id);
     service.store.together(() => changeProfile(service, user.id, work(profileOf(service, user.id))));
     announcePerson(service, user.id);
     return { ok: true };

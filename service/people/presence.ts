@@ -4,7 +4,6 @@
  */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
-import { limitOwnChanges } from "../limits";
 import { moment } from "../moment";
 import type { Routes } from "../router";
 import type { Service } from "../service";
@@ -62,7 +61,6 @@ export function presenceRoutes(service: Service): Routes {
     "PUT /v1/users/me/presence": async (call) => {
       const { mode, until } = await call.json(presenceBody);
       const { user } = signedInUser(service, call);
-      limitOwnChanges(service, user.id);
       const since = invisibleSince(service, user.id) ?? service.now();
       presenceTable(service).put({ id: user.id, mode, until, since });
       announce(service, user.id);

@@ -3,7 +3,6 @@ import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { cachedByUser } from "../cached-by-user";
 import { ApiFailure } from "../failure";
-import { limitSearches } from "../list-queries";
 import { saidThisWeek } from "../lobby/activity";
 import { blockedBy, blockersOf } from "../people/block-records";
 import { contactsOf } from "../people/contacts";
@@ -90,7 +89,6 @@ export function leaderboardRoutes(service: Service): Routes {
   return {
     "GET /v2/leaderboards": (call) => {
       const { user: viewer } = signedInUser(service, call);
-      limitSearches(service, "leaderboards", viewer.id);
       const metric = call.url.searchParams.get("metric") ?? "";
       const board = BOARDS.get(metric);
       if (!board) throw new ApiFailure(400, "invalid_request", "There is no such leaderboard.");

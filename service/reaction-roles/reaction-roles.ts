@@ -12,7 +12,6 @@ import { conversationTables } from "../conversations/tables";
 import { hasEmoji } from "../expressions/expressions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
-import { limitOwnChanges } from "../limits";
 import { baseRev, checkBase, revisionOf } from "../list-revisions";
 import { memberAccess } from "../rights/access";
 import { log } from "../rights/activity-log";
@@ -183,7 +182,6 @@ function changeRole(
   const member = members.get(orgMemberId(orgId, userId));
   const role = isGiven ? givable(service, orgId, chosen) : roles.get(chosen.roleId);
   if (!org || !role || !member || member.roleIds.includes(role.id) === isGiven) return;
-  limitOwnChanges(service, userId);
   try {
     (isGiven ? giveRole : takeRole)(service, org, role, userId);
     announceOrg(service, orgId);

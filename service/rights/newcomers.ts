@@ -17,8 +17,6 @@ const GATES: Readonly<Record<SafetyRecord["newAccountGate"], number>> = {
 };
 
 const CROWD = { people: 10, withinMs: 10 * MINUTE_MS };
-/** All members' pages hear of everybody who comes. */
-const ENTRIES = { times: 60, withinMs: HOUR_MS };
 const RAID = { people: 60, withinMs: MINUTE_MS, lockedMs: 15 * MINUTE_MS };
 
 /** Throws for whoever can't come in by themselves. */
@@ -26,7 +24,6 @@ export function checkMayJoin(service: Service, orgId: string, userId: string): v
   checkAccountStanding(service, userId, "very_limited");
   const refusal = keptOut(service, orgId, userId) ?? closed(service, orgId);
   if (refusal) throw refusal;
-  service.limits.attempt(`come in ${userId}`, ENTRIES);
 }
 
 /** Why nobody new comes in; null while the community is open. */

@@ -10,7 +10,7 @@ import { seenMessage, sees, type Viewer, viewerOf } from "../conversations/messa
 import { type Lane, wordFinder } from "../conversations/messages/words";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure, unlessRefused } from "../failure";
-import { cursorOf, limitSearches, wordsOf } from "../list-queries";
+import { cursorOf, wordsOf } from "../list-queries";
 import { answerList } from "../long-answer";
 import { describePerson } from "../people/describe";
 import { findPeople } from "../people/finding";
@@ -33,7 +33,6 @@ export function searchRoutes(service: Service): Routes {
   return {
     "GET /v2/messages/search": (call) =>
       answerList(service, call, "messages", async function* (userId) {
-        limitSearches(service, "search", userId);
         const query = call.url.searchParams;
         const text = wordsOf(query, LONGEST_QUERY);
         const limit = limitOf(query, MOST_MESSAGES);
@@ -44,7 +43,6 @@ export function searchRoutes(service: Service): Routes {
 
     "GET /v1/search": async (call) => {
       const { user } = signedInUser(service, call);
-      limitSearches(service, "search", user.id);
       const query = call.url.searchParams;
       const words = wordsOf(query, LONGEST_QUERY);
       const types = new Set((query.get("types") ?? Object.keys(DIRECTORIES).join()).split(","));

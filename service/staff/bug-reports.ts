@@ -1,6 +1,5 @@
 /** What people report as broken, and what became of it. Who finds something that is confirmed gets a badge. */
 import * as v from "valibot";
-import { HOUR_MS } from "../../contract/time/durations";
 import { signedInAdministrator } from "../accounts/administrators";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
@@ -11,7 +10,6 @@ import { newId } from "../secrets";
 import type { Service } from "../service";
 
 const STATES = ["open", "confirmed", "fixed", "not_a_bug", "duplicate"] as const;
-const REPORTS = { times: 20, withinMs: HOUR_MS };
 
 interface BugReportRecord {
   id: string;
@@ -59,7 +57,6 @@ export function bugReportRoutes(service: Service): Routes {
       // The first answer may have been lost.
       if (last?.summary === written.summary && last.details === written.details)
         return { report: describe(last) };
-      service.limits.attempt(`bug report ${user.id}`, REPORTS);
       const createdAt = service.now();
       const made = { id: newId("bug"), userId: user.id, createdAt, updatedAt: createdAt };
       const report = reports.put({ ...written, ...made, status: "open", staffNote: null });

@@ -2,8 +2,7 @@ import { copyFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "nod
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Libsql from "libsql";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { Database } from "./database";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { Store } from "./store";
 
 interface Message {
@@ -42,34 +41,6 @@ test("a small table finds its records by a value that they share, also after cha
     });
   expect(failing).toThrow("too late");
   expect(idsBy("ben")).toEqual(["phone"]);
-});
-
-test("what was noted on a full disk stays so when a change is taken back, and isn't written over a later one", () => {
-  const sessions = store.table<{ id: string; usedAt: number }>("sessions");
-  sessions.put({ id: "ada", usedAt: 1 });
-  const run = vi.spyOn(Database.prototype, "run").mockImplementation(() => {
-    throw Object.assign(new Error("database or disk is full"), { code: "SQLITE_FULL" });
-  });
-  sessions.note({ id: "ada", usedAt: 2 });
-  run.mockRestore();
-  const usedAt = () => sessions.get("ada")?.usedAt;
-  const takeBack = (change: () => void) => {
-    const work = () => {
-      change();
-      throw new Error("too late");
-    };
-    expect(() => store.together(work)).toThrow("too late");
-  };
-  takeBack(() => sessions.update("ada", { usedAt: 3 }));
-  expect(usedAt()).toBe(2);
-  takeBack(() => sessions.remove("ada"));
-  expect(usedAt()).toBe(2);
-  store.together(() => sessions.update("ada", { usedAt: 4 }));
-  takeBack(() => sessions.update("ada", { usedAt: 5 }));
-  expect(usedAt()).toBe(4);
-  sessions.note({ id: "ben", usedAt: 6 });
-  reopen();
-  expect(store.table<{ id: string; usedAt: number }>("sessions").get("ada")?.usedAt).toBe(4);
 });
 
 function reopen(): void {

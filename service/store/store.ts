@@ -78,7 +78,6 @@ export class Store {
       if (isOutermost) this.isTogether = false;
     }
     if (!isOutermost) return result;
-    for (const table of this.changed) table.keep();
     for (const follow of this.next.splice(0)) follow();
     return result;
   }

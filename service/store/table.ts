@@ -25,19 +25,16 @@ export abstract class Records<T extends Stored> {
   }
 }
 
-/** What changes that belong together have changed, until they are kept or taken back. */
+/** What changes that belong together have changed. */
 export interface Changed {
   /** Reads what the database holds. */
   load(): void;
-  keep(): void;
 }
 
 export class Table<T extends Stored> extends Records<T> implements Changed {
   private readonly records = new Map<T["id"], T>();
   /** Records by a value that they have in common, for the members that somebody has asked for. */
   private readonly groups = new Map<keyof T, Map<unknown, Map<T["id"], T>>>();
-  /** Noted while the disk was full, and not changed since. */
-  private readonly unwritten = new Map<T["id"], T>();
 
   constructor(
     private readonly database: Database,
@@ -58,11 +55,6 @@ export class Table<T extends Stored> extends Records<T> implements Changed {
       const record = JSON.parse(String(text)) as T;
       this.records.set(record.id, record);
     }
-    for (const record of this.unwritten.values()) this.records.set(record.id, record);
-  }
-
-  keep(): void {
-    for (const [id, noted] of this.unwritten) if (this.records.get(id) !== noted) this.unwritten.delete(id);
   }
 
   get(id: T["id"]): T | undefined {
@@ -89,36 +81,23 @@ export class Table<T extends Stored> extends Records<T> implements Changed {
 
   put(record: T): T {
     this.changed.add(this);
-    this.write(record);
-    this.hold(record);
-    if (!this.database.isTogether) this.keep();
-    return record;
-  }
-
-  /**
-   * For what isn't worth a refusal, such as when a session was last used: on a full disk it counts all the same, and is
-   * written with the next note that finds room.
-   */
-  note(record: T): T {
-    // Changes that belong together are all kept, or none.
-    if (this.database.isTogether) return this.put(record);
-    this.hold(record);
-    this.unwritten.set(record.id, record);
-    try {
-      for (const [id, noted] of this.unwritten) {
-        this.write(noted);
-        this.unwritten.delete(id);
-      }
-    } catch (error) {
-      if (!isDiskFull(error)) throw error;
-    }
-    return record;
-  }
-
-  private write(record: T): void {
     const sql =
       "INSERT INTO small_tables (name, id, record) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET record = excluded.record";
     this.database.run(sql, this.name, record.id, JSON.stringify(record));
+    this.hold(record);
+    return record;
+  }
+
+  /** For what isn't worth a refusal, such as when a session was last used: on a full disk it counts until the next start. */
+  note(record: T): T {
+    try {
+      return this.put(record);
+    } catch (error) {
+      // Changes that belong together are all kept, or none.
+      if (this.database.isTogether || !isDiskFull(error)) throw error;
+      this.hold(record);
+      return record;
+    }
   }
 
   private hold(record: T): void {
@@ -137,7 +116,6 @@ export class Table<T extends Stored> extends Records<T> implements Changed {
     this.database.run("DELETE FROM small_tables WHERE name = ? AND id = ?", this.name, id);
     this.records.delete(id);
     for (const member of this.groups.keys()) this.ungroup(member, record);
-    if (!this.database.isTogether) this.keep();
   }
 
   removeWhere(test: (record: T) => boolean): void {

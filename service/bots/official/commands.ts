@@ -8,9 +8,6 @@ import type { Service } from "../../service";
 import { say } from "../speaking";
 import { attempt, type BotAtWork } from "./at-work";
 
-/** Nobody fills a channel by asking one. */
-const QUESTIONS = { times: 20, withinMs: 60_000 };
-
 export interface Command {
   /** In lower case, without the "!". */
   name: string;
@@ -32,7 +29,6 @@ export function answer(
   saidFor = question.senderUserId,
 ): void {
   attempt(bot, "Command", () => {
-    bot.service.limits.attempt(`ask bots ${question.senderUserId}`, QUESTIONS);
     const written = write();
     const said = typeof written === "string" ? { text: written } : written;
     const { threadRoot } = question.payload;

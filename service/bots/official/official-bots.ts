@@ -28,7 +28,6 @@ import { keepStandardPicture, STANDARD } from "./standard-picture";
 import { greet } from "./welcomer";
 
 const LARGEST_PICTURE = 512 * 1024;
-const TESTS = { times: 10, withinMs: 60_000 };
 
 const lookName = v.pipe(
   nameOrBlank,
@@ -91,7 +90,6 @@ export function officialBotRoutes(service: Service): Routes {
 
     [`POST ${place}/welcomer/test`]: (call) => {
       const standing = mayEdit(service, call);
-      service.limits.attempt(`test welcomer ${standing.userId}`, TESTS);
       const bot = botAtWork(service, standing.org.id, "welcomer");
       if (!bot) throw isOff();
       const { id: messageId, conversationId: channelId } = greet(bot, standing.userId);

@@ -1,7 +1,6 @@
 /** Opening, joining and closing tickets, and the settings in the form in which older clients know them. */
 import * as v from "valibot";
 import { TICKETS_LIMITS } from "../../../contract/bots/ticket-rules";
-import { HOUR_MS } from "../../../contract/time/durations";
 import { signedInUser } from "../../accounts/sessions";
 import { namedUser } from "../../accounts/users";
 import { isOn, officialBot } from "../../bot-records/official-bots";
@@ -20,8 +19,6 @@ import { changeOfficialBot } from "./changing-bots";
 import { mayEdit } from "./setting-up";
 import { ticketChanges } from "./ticket-settings";
 import { closeTicket, joinTicket, openTicket, postPanel } from "./tickets";
-
-const OPENINGS = { times: 10, withinMs: HOUR_MS };
 
 const openBody = v.object({
   panelId: v.optional(v.string()),
@@ -64,7 +61,6 @@ export function ticketRoutes(service: Service): Routes {
         const message = "Tick the box to say it isn't a bug report, feedback or a suggestion.";
         throw new ApiFailure(400, "ticket_confirm_required", message);
       }
-      service.limits.attempt(`open ticket ${standing.userId}`, OPENINGS);
       return { ticket: describe(service, standing, openTicket(service, standing, { panelId, about })) };
     },
 

@@ -1,9 +1,7 @@
-/** What one page receives of a track: one unbroken stream, made from the size that its line can carry. */
+/** What one page receives of a track: one unbroken stream, made from whichever size is the largest. */
 import { randomInt } from "node:crypto";
-import { type RtcpReceiverInfo, RtcpSenderInfo, RtcpSrPacket, RtpHeader } from "werift";
+import { RtcpSenderInfo, RtcpSrPacket, RtpHeader } from "werift";
 import type { MediaConnection } from "./connection";
-import type { DownlinkCapacity } from "./downlink-capacity";
-import type { PicturePiece } from "./picture-piece";
 
 /** Some seconds of a camera, half a second of the sharpest screen. */
 const REMEMBERED = 512;
@@ -28,23 +26,18 @@ export function newLayer(ssrc: number, rank: number): Layer {
   return { ssrc, rank, lastAt: 0, clock: null, askedAt: 0, missing: new Map() };
 }
 
-/** Gives the moment by the sender's clock. */
-export function noteClock(layer: Layer, { ntpTimestamp, rtpTimestamp }: RtcpSenderInfo): number {
+export function noteClock(layer: Layer, { ntpTimestamp, rtpTimestamp }: RtcpSenderInfo): void {
   // Seconds with 32 binary places.
-  const milliseconds = Number((ntpTimestamp * 1000n) >> 32n);
-  layer.clock = { time: rtpTimestamp, milliseconds };
-  return milliseconds;
+  layer.clock = { time: rtpTimestamp, milliseconds: Number((ntpTimestamp * 1000n) >> 32n) };
 }
 
 export type Wire = Pick<MediaConnection, "sendRtp" | "sendRtcp">;
 
 interface Sent {
-  at: number;
   sequence: number;
   time: number;
   marker: boolean;
   body: Buffer;
-  isLost: boolean;
 }
 
 export class ForwardedStream {
@@ -57,13 +50,10 @@ export class ForwardedStream {
   private timeShift = 0;
   private last = { sequence: 0, time: 0, at: 0 };
   private earliest: number | null = null;
-  private highestRank = 0;
-  private isTaken = true;
 
   constructor(
     private readonly receiver: Wire,
     payloadType: number,
-    readonly capacity: DownlinkCapacity,
   ) {
     this.header = new RtpHeader({ ssrc: this.ssrc, payloadType });
   }
@@ -93,9 +83,8 @@ export class ForwardedStream {
     const time = this.timeOf(timestamp);
     const isNewer = ((sequence - this.last.sequence) & 0xffff) < 0x8000;
     if (isNewer) this.last = { sequence, time, at: now };
-    const packet = { at: now, sequence, time, marker, body, isLost: false };
+    const packet = { sequence, time, marker, body };
     this.sent[sequence % REMEMBERED] = packet;
-    this.capacity.noteSent(now);
     this.write(packet);
   }
 
@@ -114,27 +103,6 @@ export class ForwardedStream {
     this.receiver.sendRtp(body, this.header);
   }
 
-  /** Whether the line can carry the picture. Which ranks it carries changes only where no picture misses another. */
-  takes({ begins, isWhole, rank, isFresh }: PicturePiece): boolean {
-    if (!begins) return this.isTaken;
-    const most = this.capacity.highestRank;
-    if (isWhole || this.highestRank > most) this.highestRank = most;
-    else if (isFresh && rank === this.highestRank + 1 && rank <= most) this.highestRank = rank;
-    this.isTaken = rank <= this.highestRank;
-    return this.isTaken;
-  }
-
-  /** Hears what has arrived, by which one sees how long the rest is on its way. */
-  receiveReport({ highestSequence }: RtcpReceiverInfo, writtenAt: number): void {
-    const underWay = (this.last.sequence - highestSequence) & 0xffff;
-    let wait = 0;
-    for (let left = Math.min(underWay, REMEMBERED); left > 0 && wait === 0; left--) {
-      const packet = this.remembered((this.last.sequence + 1 - left) & 0xffff);
-      if (packet) wait = Math.max(0, writtenAt - packet.at);
-    }
-    this.capacity.noteWait(wait, writtenAt);
-  }
-
   /** Undefined for what never came here, or too long ago. */
   private remembered(sequence: number): Sent | undefined {
     const packet = this.sent[sequence % REMEMBERED];
@@ -144,11 +112,7 @@ export class ForwardedStream {
   /** Gives what it was never sent, by the sender's numbers. */
   sendAgain(missed: readonly number[]): number[] {
     const known = missed.flatMap((sequence) => this.remembered(sequence) ?? []);
-    for (const packet of known) {
-      if (!packet.isLost) this.capacity.noteLost();
-      packet.isLost = true;
-      if (this.capacity.takesRepeat()) this.write(packet);
-    }
+    for (const packet of known) this.write(packet);
     return missed
       .filter((sequence) => !known.some((packet) => packet.sequence === sequence))
       .map((sequence) => (sequence - this.sequenceShift) & 0xffff);

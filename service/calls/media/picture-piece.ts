@@ -1,12 +1,7 @@
 /** What VP8 writes before each piece of a picture. The pages encrypt only what comes behind it. */
 export interface PicturePiece {
-  begins: boolean;
   /** The picture stands for itself. Told with its first piece. */
   isWhole: boolean;
-  /** 0 for pictures that the others build upon. Without the highest ranks, movement is less smooth and nothing else. */
-  rank: number;
-  /** Builds upon pictures of rank 0 alone. */
-  isFresh: boolean;
   /** Without the picture's numbers: each size has its own, and after a change they would freeze the receivers' picture. */
   body: Buffer;
 }
@@ -17,14 +12,10 @@ export function readPiece(payload: Buffer): PicturePiece {
   let place = first & 0x80 ? 2 : 1;
   if (members & 0x80) place += (payload[place] ?? 0) & 0x80 ? 2 : 1;
   if (members & 0x40) place += 1;
-  const ranking = members & 0x20 ? (payload[place] ?? 0) : 0;
   if (members & 0x30) place += 1;
   const begins = (first & 0x17) === 0x10;
   return {
-    begins,
     isWhole: begins && ((payload[place] ?? 1) & 1) === 0,
-    rank: ranking >> 6,
-    isFresh: (ranking & 0x20) !== 0,
     body: Buffer.concat([Buffer.of(first & 0x7f), payload.subarray(place)]),
   };
 }

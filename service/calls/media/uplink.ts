@@ -1,16 +1,9 @@
 /** Sorts what one page sends: each packet goes to the track and the size that it belongs to. */
-import {
-  ReceiverEstimatedMaxBitrate,
-  type RtcpPacket,
-  RtcpPayloadSpecificFeedback,
-  RtcpSrPacket,
-  type RtpPacket,
-} from "werift";
+import { type RtcpPacket, RtcpSrPacket, type RtpPacket } from "werift";
 import { Arrivals } from "./arrivals";
 import type { MediaConnection } from "./connection";
 import { type Layer, newLayer, noteClock } from "./forwarded-stream";
 import type { ForwardedTrack } from "./forwarded-track";
-import { UplinkCapacity } from "./uplink-capacity";
 
 /** Only the first packets of a stream say where it belongs, and they say it by the first two. */
 export const EXTENSIONS = {
@@ -31,9 +24,8 @@ export class Uplink {
   private readonly streams = new Map<number, { track: ForwardedTrack; layer: Layer }>();
   private readonly extensions = new Map<number, string>();
   private readonly arrivals: Arrivals;
-  private readonly capacity = new UplinkCapacity();
 
-  constructor(private readonly sender: MediaConnection) {
+  constructor(sender: MediaConnection) {
     this.arrivals = new Arrivals(sender);
   }
 
@@ -51,46 +43,18 @@ export class Uplink {
     for (const [ssrc, { track }] of this.streams) if (track === removed) this.streams.delete(ssrc);
   }
 
-  /** For how long everything that the page sends waits on its way. */
-  get wait(): number {
-    return this.capacity.wait;
-  }
-
-  get isWeak(): boolean {
-    if (this.capacity.isWeak(Date.now())) return true;
-    return [...this.sections.values()].some(({ track, sizes }) => track.lacks(sizes.length - 1));
-  }
-
   receive(packet: RtpPacket): void {
     const said = new Map(
       packet.header.extensions.map(({ id, payload }) => [this.extensions.get(id), payload]),
     );
     const number = said.get(EXTENSIONS.number);
-    if (number?.length === 2) this.noteArrival(number.readUInt16BE(), packet);
+    if (number?.length === 2) this.arrivals.note(number.readUInt16BE(), packet.header.ssrc);
     const stream = this.streams.get(packet.header.ssrc) ?? this.meet(packet.header.ssrc, said);
     if (!stream) return;
     const [level] = said.get(EXTENSIONS.level) ?? [];
     // Told in decibels below the loudest, in seven bits.
     if (level !== undefined) stream.track.noteLevel(1 - (level & 0x7f) / 127);
     stream.track.forward(stream.layer, packet);
-  }
-
-  private noteArrival(number: number, { header, payload }: RtpPacket): void {
-    this.arrivals.note(number, header.ssrc);
-    const bytes = header.payloadOffset + payload.length + header.paddingSize;
-    if (this.capacity.note(number, bytes, Date.now())) this.tellLimit(header.ssrc);
-  }
-
-  private tellLimit(ssrc: number): void {
-    const feedback = new ReceiverEstimatedMaxBitrate({
-      senderSsrc: 1,
-      mediaSsrc: 0,
-      ssrcNum: 1,
-      ssrcFeedbacks: [ssrc],
-      brExp: 10,
-      brMantissa: (this.capacity.limit ?? 0) >> 10,
-    });
-    this.sender.sendRtcp(new RtcpPayloadSpecificFeedback({ feedback }));
   }
 
   private meet(ssrc: number, said: ReadonlyMap<string | undefined, Buffer>) {
@@ -106,7 +70,7 @@ export class Uplink {
   receiveReport(packet: RtcpPacket): void {
     const stream = packet instanceof RtcpSrPacket && this.streams.get(packet.ssrc);
     if (!stream) return;
-    this.capacity.noteReport(noteClock(stream.layer, packet.senderInfo), Date.now());
+    noteClock(stream.layer, packet.senderInfo);
     stream.track.passClock(packet);
   }
 }

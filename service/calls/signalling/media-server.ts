@@ -20,7 +20,6 @@ import {
   WrappedJoinRequest_Compression,
 } from "@livekit/protocol";
 import { type WebSocket, WebSocketServer } from "ws";
-import { Limits } from "../../limits";
 import type { Guest, MediaRights } from "./guest";
 import { Participant } from "./participant";
 import { Room } from "./room";
@@ -28,8 +27,6 @@ import { Room } from "./room";
 /** From this version of the protocol on, pages agree with the server on their data channels beforehand. */
 const SERVER = new ServerInfo({ version: "1.9.0", protocol: 18, edition: ServerInfo_Edition.Standard });
 const FORMATS = ["audio/opus", "video/VP8"].map((mime) => new Codec({ mime }));
-/** Each makes the others agree on their connections anew. */
-const ENTRIES = { times: 30, withinMs: 60_000 };
 const PING = { pingInterval: 5, pingTimeout: 15 };
 const LONGEST_MESSAGE = 1024 * 1024;
 /** More than any offer takes, and little enough that a small request can't fill the memory. */
@@ -37,7 +34,6 @@ const LONGEST_JOIN = { maxOutputLength: 1024 * 1024 };
 
 export class MediaServer {
   private readonly rooms = new Map<string, Room>();
-  private readonly entries = new Limits(Date.now);
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE });
 
   constructor(
@@ -64,9 +60,7 @@ export class MediaServer {
 
   private refusalFor(guest: Guest | null, join: JoinRequest | null): string | null {
     if (!guest) return "401 Unauthorized";
-    if (!join) return "400 Bad Request";
-    const isTooSoon = !join.reconnect && this.entries.count(guest.identity, ENTRIES) > 0;
-    return isTooSoon ? "429 Too Many Requests" : null;
+    return join ? null : "400 Bad Request";
   }
 
   private welcome(page: WebSocket, guest: Guest, join: JoinRequest): void {

@@ -120,10 +120,6 @@ export class Negotiation {
     this.media?.uplink.remove(info.mid);
   }
 
-  get isWeak(): boolean {
-    return this.media !== null && (this.media.uplink.isWeak || this.media.downlink.isWeak);
-  }
-
   get packetsHeard(): number {
     return this.media?.connection.packetsHeard ?? 0;
   }
@@ -144,7 +140,7 @@ export class Negotiation {
       onRtp: (packet) => this.media?.uplink.receive(packet),
       onRtcp: (packet) => {
         this.media?.uplink.receiveReport(packet);
-        this.media?.downlink.receiveReport(packet, this.media.uplink.wait);
+        this.media?.downlink.receiveReport(packet);
       },
     });
     this.media = { connection, uplink: new Uplink(connection), downlink: new Downlink(connection) };

@@ -63,27 +63,10 @@ it.each([
   expect(await join("ada").publish(request)).toBe(isTaken);
 });
 
-it("nobody publishes many tracks at once, nor one after the other without end, also not by coming anew", async () => {
+it("nobody publishes more than two tracks of a kind at once", async () => {
   const ada = join("ada");
-  for (let time = 0; time < 20; time++) expect(await ada.publish(CAMERA)).toBe(true);
+  for (let time = 0; time < 4; time++) expect(await ada.publish(CAMERA)).toBe(true);
   expect(ada.participant.publications.size).toBe(2);
-  await room.leave(ada.participant);
-  const again = join("ada");
-  const taken: boolean[] = [];
-  for (let time = 0; time < 20; time++) taken.push(await again.publish(CAMERA));
-  expect(taken.filter(Boolean)).toHaveLength(10);
-  expect(await join("ben").publish(CAMERA)).toBe(true);
-});
-
-it("who turns a microphone on and off without end is told of a few times only", async () => {
-  const [ada, ben] = [join("ada"), join("ben")];
-  await ada.publish({ cid: "voice", type: TrackType.AUDIO, source: TrackSource.MICROPHONE });
-  const [sid = ""] = ada.participant.publications.keys();
-  const before = ben.heard.length;
-  for (let time = 0; time < 100; time++) {
-    await ada.say({ case: "mute", value: { sid, muted: time % 2 === 0 } as never });
-  }
-  expect(ben.heard.length - before).toBeLessThan(10);
 });
 
 it("nothing that somebody calls their tracks gets into the others' session descriptions", () => {

@@ -30,12 +30,10 @@ import { newSid } from "./sid";
 export interface Company {
   /** Everything that the others publish. */
   offeredTo(participant: Participant): readonly Offered[];
-  /** Tells everybody how the participant is now, but not without end. */
+  /** Tells everybody how the participant is now. */
   tell(participant: Participant): void;
   /** As `tell`, after something has begun or ended that the others receive. */
   tellTracks(participant: Participant): void;
-  /** Whether the others can bear one more track of theirs so soon. */
-  takesTrack(participant: Participant): boolean;
   leave(participant: Participant): void;
 }
 
@@ -182,8 +180,7 @@ export class Participant {
 
   /** Whoever hears nothing of their request is told by their page that the device couldn't be started. */
   private publish(request: AddTrackRequest): void {
-    if (!this.rights.mayPublish || !isPublishable(request)) return;
-    if (!this.makeRoom(request.source) || !this.company.takesTrack(this)) return;
+    if (!this.rights.mayPublish || !isPublishable(request) || !this.makeRoom(request.source)) return;
     const publication = new Publication(request);
     const { cid, info } = publication;
     this.publications.set(info.sid, publication);
@@ -259,11 +256,6 @@ export class Participant {
   private choose({ trackSids, subscribe }: UpdateSubscription): void {
     for (const trackSid of trackSids) this.choices.set(trackSid, subscribe);
     this.catchUp();
-  }
-
-  /** Their line can't take the pictures as good as they are, up or down. */
-  get isWeak(): boolean {
-    return this.negotiation.isWeak;
   }
 
   get packetsHeard(): number {

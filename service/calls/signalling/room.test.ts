@@ -16,7 +16,6 @@ function makeParticipant(sid: string) {
     guest: { identity: sid },
     publications: new Map(),
     packetsHeard: 0,
-    isWeak: false,
     lostAt: null,
     describe(isHere: boolean) {
       const state = isHere ? ParticipantInfo_State.ACTIVE : ParticipantInfo_State.DISCONNECTED;
@@ -32,7 +31,7 @@ function makeParticipant(sid: string) {
   return { participant, sent, qualities, asGuest: participant as unknown as Participant };
 }
 
-test("the others see whose connection is gone, that it is back, and that it is weak", async () => {
+test("the others see whose connection is gone, and that it is back", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const room = new Room("call", { onScreens: () => {}, onEmpty: () => {} });
@@ -47,13 +46,9 @@ test("the others see whose connection is gone, that it is back, and that it is w
   pass(10, ada, ben);
   pass(6, ada);
   pass(2, ada, ben);
-  ben.participant.isWeak = true;
-  pass(2, ada, ben);
-  const { EXCELLENT, LOST, POOR } = ConnectionQuality;
+  const { EXCELLENT, LOST } = ConnectionQuality;
   const told = () => ada.qualities().flatMap((one) => (one.participantSid === "ben" ? one.quality : []));
   expect(told()).toEqual([EXCELLENT, LOST, EXCELLENT]);
-  pass(4, ada, ben);
-  expect(told()).toEqual([EXCELLENT, LOST, EXCELLENT, POOR]);
   for (const { asGuest } of [ada, ben]) await room.leave(asGuest);
 });
 

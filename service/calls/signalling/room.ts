@@ -10,7 +10,6 @@ import {
   SpeakerInfo,
   SpeakersChanged,
 } from "@livekit/protocol";
-import { Limits } from "../../limits";
 import type { Offered } from "./negotiation";
 import type { Company, Participant } from "./participant";
 import { newSid } from "./sid";
@@ -23,10 +22,6 @@ const SPEAKING_LEVEL = 0.6;
 const RETURN_MS = 15_000;
 /** A page that is still there says something over its other connection meanwhile. */
 const SILENCE_MS = 4000;
-/** A camera that has just begun comes in small sizes first. */
-const WEAKNESS_MS = 4000;
-/** Each track that begins or ends makes the others agree on their connections anew. Who comes back counts on. */
-const PUBLISHING = { times: 30, withinMs: 60_000 };
 
 export class Room implements Company {
   readonly sid = newSid("RM_");
@@ -36,14 +31,10 @@ export class Room implements Company {
   private readonly createdAt = Date.now();
   private readonly speaking = new Set<Participant>();
   private readonly silences = new Map<Participant, Silence>();
-  private readonly weakSince = new Map<Participant, number>();
   /** As everybody was told. Who comes back still shows how it was before they went. */
   private readonly qualities = new Map<Participant, ConnectionQuality>();
   /** Since their socket was lost. */
   private readonly absences = new Map<Participant, Silence>();
-  private readonly publishing = new Limits(Date.now);
-  /** Of whom the others were told since the last look, and whether there is more to tell. */
-  private readonly told = new Map<Participant, boolean>();
   private readonly timer = setInterval(() => this.look(), LOOK_EVERY_MS);
   private knownSharers = "";
 
@@ -65,7 +56,7 @@ export class Room implements Company {
     const { identity } = participant.guest;
     this.participants.set(identity, participant);
     this.gone.delete(identity);
-    this.tellNow(participant);
+    this.tell(participant);
   }
 
   /** Tells a page whose socket was away how everybody is, and who has left meanwhile. */
@@ -100,25 +91,14 @@ export class Room implements Company {
     );
   }
 
-  takesTrack({ guest }: Participant): boolean {
-    return this.publishing.count(guest.identity, PUBLISHING) === 0;
-  }
-
-  /** Of somebody who turns their microphone on and off without end, the others hear once with each look. */
   tell(participant: Participant): void {
-    const isNews = !this.told.has(participant);
-    this.told.set(participant, !isNews);
-    if (isNews) this.tellNow(participant);
-  }
-
-  private tellNow(participant: Participant): void {
     const isHere = this.has(participant);
     const value = new ParticipantUpdate({ participants: [participant.describe(isHere)] });
     for (const other of this.participants.values()) other.send({ case: "update", value });
   }
 
   tellTracks(participant: Participant): void {
-    this.tellNow(participant);
+    this.tell(participant);
     for (const other of this.others(participant)) other.catchUp();
     const sharers = this.sharers.join();
     if (sharers === this.knownSharers) return;
@@ -134,10 +114,8 @@ export class Room implements Company {
       this.gone.set(identity, participant.describe(false));
       this.speaking.delete(participant);
       this.silences.delete(participant);
-      this.weakSince.delete(participant);
       this.qualities.delete(participant);
       this.absences.delete(participant);
-      this.told.delete(participant);
       this.tellTracks(participant);
       if (this.participants.size === 0) {
         clearInterval(this.timer);
@@ -156,8 +134,6 @@ export class Room implements Company {
   }
 
   private look(): void {
-    for (const [participant, hasMore] of this.told) if (hasMore) this.tellNow(participant);
-    this.told.clear();
     this.tellSpeakers();
     for (const participant of this.participants.values()) {
       participant.repeatMutes();
@@ -173,7 +149,7 @@ export class Room implements Company {
     if (isSilent || Date.now() - lostAt > RETURN_MS) void this.leave(participant);
   }
 
-  /** The others see why somebody's picture is bad or stands still. */
+  /** The others see why somebody's picture stands still. */
   private tellConnections(): void {
     const updates: ConnectionQualityInfo[] = [];
     for (const participant of this.participants.values()) {
@@ -190,11 +166,7 @@ export class Room implements Company {
 
   private qualityOf(participant: Participant): ConnectionQuality {
     const isUnheard = silenceIn(this.silences, participant).measure(participant.packetsHeard) > SILENCE_MS;
-    if (isUnheard) return ConnectionQuality.LOST;
-    const now = Date.now();
-    const since = participant.isWeak ? (this.weakSince.get(participant) ?? now) : now;
-    this.weakSince.set(participant, since);
-    return now - since > WEAKNESS_MS ? ConnectionQuality.POOR : ConnectionQuality.EXCELLENT;
+    return isUnheard ? ConnectionQuality.LOST : ConnectionQuality.EXCELLENT;
   }
 
   private tellSpeakers(): void {

@@ -9,7 +9,6 @@ import type { Service } from "../../service";
 import { type GrantRecord, removeGrant, type SignInAppRecord, signInAppTables } from "./app-records";
 
 const CODE_LIFETIME_MS = 60_000;
-const DECISIONS = { times: 60, withinMs: 60_000 };
 
 const words = (longest: number) => v.pipe(v.string(), v.maxLength(longest));
 const limits = AUTHORIZE_FIELD_LIMITS;
@@ -44,7 +43,6 @@ export function consentRoutes(service: Service): Routes {
     "POST /v2/oauth/authorize": async (call) => {
       const { approve, state, ...request } = await call.json(decisionBody);
       const { user } = signedInUser(service, call);
-      service.limits.attempt(`sign in to apps ${user.id}`, DECISIONS);
       const { app, scopes, redirectUri, challenge } = checkRequest(service, request);
       if (!approve) return { redirect: withAnswer(redirectUri, { error: "access_denied", state }) };
       const code = newToken();

@@ -130,7 +130,7 @@ function tradeRefreshToken(service: Service, { app, hasSecret }: Client, form: F
   const token = form.get("refresh_token") ?? "";
   const signIn = signInOf(service, token);
   const ended = new Refusal("invalid_grant", "That refresh_token doesn't work any more.");
-  if (signIn?.appId !== app.id || signIn.refreshTokenExpiresAt <= service.provenNow()) throw ended;
+  if (signIn?.appId !== app.id || signIn.refreshTokenExpiresAt <= service.now()) throw ended;
   if (signIn.hasSecret && !hasSecret) throw new Refusal("invalid_client", "Send the client secret.");
   if (![signIn.refreshToken, signIn.earlierRefreshToken].includes(digest(token))) {
     // It was traded before. As with a code, nobody can say which of the two has stolen it.
@@ -146,7 +146,7 @@ function giveTokens(service: Service, signIn: Begun, earlierRefreshToken: string
   const { signIns, endingSignIns } = signInAppTables(service);
   const now = service.now();
   const [access_token, refresh_token] = [`${signIn.id}.${newToken()}`, `${signIn.id}.${newToken()}`];
-  endingSignIns.removeAll({}, { before: { refreshTokenExpiresAt: service.provenNow() } });
+  endingSignIns.removeAll({}, { before: { refreshTokenExpiresAt: now } });
   signIns.put({
     ...signIn,
     accessToken: digest(access_token),

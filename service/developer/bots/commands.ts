@@ -10,14 +10,11 @@ import type { Service } from "../../service";
 import { isMakerHeard, type OwnBotRecord, ownBotTable, signedInBot } from "./bot-records";
 import { commandsBody } from "./command-form";
 
-const REGISTRATIONS = { times: 60, withinMs: 60_000 };
-
 export function commandRoutes(service: Service): Routes {
   return {
     "PUT /v2/bot/commands": async (call) => {
       const { commands } = await call.json(commandsBody);
       const bot = signedInBot(service, call);
-      service.limits.attempt(`register ${bot.id}`, REGISTRATIONS);
       // Programs register the same again at each of their starts.
       if (!isDeepStrictEqual(commands, bot.commands)) checkMayBeHeard(service, null, bot.ownerId);
       return { commands: ownBotTable(service).update(bot.id, { commands }).commands };

@@ -11,7 +11,7 @@ import { everyWordFinder } from "../../../contract/text/searching";
 import type { UserRecord } from "../../accounts/records";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
-import { limitSearches, pageOf, wordsOf } from "../../list-queries";
+import { pageOf, wordsOf } from "../../list-queries";
 import { checkMayBeHeard } from "../../rights/holds";
 import type { Routes } from "../../router";
 import type { Service } from "../../service";
@@ -54,8 +54,7 @@ export function botDirectoryRoutes(service: Service): Routes {
     },
 
     "GET /v1/bot-directory": (call) => {
-      const { user } = signedInUser(service, call);
-      limitSearches(service, "bot directory", user.id);
+      signedInUser(service, call);
       const query = call.url.searchParams;
       const words = wordsOf(query, LONGEST_BOT_SEARCH);
       const found = findListed(service, words, query.get("category"));

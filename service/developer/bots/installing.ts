@@ -16,8 +16,6 @@ import type { Service } from "../../service";
 import { type OwnBotRecord, ownBotTable } from "./bot-records";
 import { describeOwner } from "./directory";
 
-const LOOK_UPS = { times: 60, withinMs: 60_000 };
-
 const installBody = v.object({ botId: v.string() });
 
 export function installingRoutes(service: Service): Routes {
@@ -25,7 +23,6 @@ export function installingRoutes(service: Service): Routes {
   return {
     "GET /v2/bots/:bot": (call) => {
       const { user } = signedInUser(service, call);
-      service.limits.attempt(`look up bot ${user.id}`, LOOK_UPS);
       return { bot: describe(service, offeredBot(service, call.param("bot"), user.id)) };
     },
 

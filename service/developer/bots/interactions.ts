@@ -17,7 +17,6 @@ import { optionProblem, optionValues } from "./command-form";
 import { isWithin } from "./commands";
 import { type Interaction, pendingInteractionsOf } from "./pending-interactions";
 
-const QUESTIONS = { times: 20, withinMs: 60_000 };
 const LONGEST_WAIT_S = 30;
 const LONGEST_ANSWER = 4000;
 
@@ -45,7 +44,6 @@ export function interactionRoutes(service: Service): Routes {
       const access = memberAccess(service, channelId, user.id);
       // The answer may stand where all read it, so whoever can't write there can't have it written either.
       checkMessage(service, access, { type: "text", text: `/${name}` });
-      service.limits.attempt(`ask bots ${user.id}`, QUESTIONS);
       const bot = ownBotTable(service).get(botId);
       const command =
         bot && isWithin(service, bot, channelId) && bot.commands.find((one) => one.name === name);

@@ -1,12 +1,10 @@
 /** Making bots, and what their makers do with them. A token is told once and never again. */
 import * as v from "valibot";
-import { DAY_MS } from "../../../contract/time/durations";
 import { signedInUser } from "../../accounts/sessions";
 import { removeUser } from "../../accounts/users";
 import { addBotUser } from "../../bots/bot-users";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
-import { limitOwnChanges } from "../../limits";
 import { visibleName } from "../../names";
 import { announcePerson } from "../../people/announce";
 import { checkMayBeHeard } from "../../rights/holds";
@@ -17,8 +15,6 @@ import type { Service } from "../../service";
 import { type OwnBotRecord, ownBotTable } from "./bot-records";
 
 const MOST_BOTS = 5;
-/** Whoever deletes them as fast would otherwise fill the service with deleted accounts. */
-const NEW_BOTS = { times: 20, withinMs: DAY_MS };
 
 const name = v.pipe(visibleName, v.maxLength(80));
 const newBotBody = v.object({ name });
@@ -40,7 +36,6 @@ export function ownBotRoutes(service: Service): Routes {
         const message = `You can have up to ${MOST_BOTS} bots.`;
         throw new ApiFailure(403, "limit_reached", message, { limit: MOST_BOTS });
       }
-      service.limits.attempt(`new bot ${user.id}`, NEW_BOTS);
       const { token, kept } = newBotToken(service);
       const bot = service.store.together(() => {
         const { id } = addBotUser(service, body.name);
@@ -52,10 +47,7 @@ export function ownBotRoutes(service: Service): Routes {
     "PATCH /v2/developer/bots/:bot": async (call) => {
       const changes = await call.json(changesBody);
       const { id, isPublic, ownerId } = ownBot(service, call);
-      if (changes.name !== undefined) {
-        checkMayBeHeard(service, null, ownerId);
-        limitOwnChanges(service, ownerId);
-      }
+      if (changes.name !== undefined) checkMayBeHeard(service, null, ownerId);
       const changed = service.store.together(() => {
         if (changes.name !== undefined) service.users.update(id, { displayName: changes.name });
         return bots.update(id, { isPublic: changes.public ?? isPublic });

@@ -1,7 +1,7 @@
 /** Which Discord servers somebody has shown to be theirs. What they signed in with there is forgotten at once. */
 import * as v from "valibot";
 import { DISCORD_ORIGIN } from "../../../contract/deployment";
-import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../contract/time/durations";
+import { DAY_MS, MINUTE_MS } from "../../../contract/time/durations";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
 import type { Routes } from "../../router";
@@ -31,7 +31,6 @@ export interface ConnectionRecord {
 
 const AUTHORIZATION_MS = 10 * MINUTE_MS;
 const CONNECTION_MS = 7 * DAY_MS;
-const ATTEMPTS = { times: 20, withinMs: HOUR_MS };
 /** The stand-in takes any. */
 const CLIENT_ID = "100000";
 
@@ -56,7 +55,6 @@ export function connectionRoutes(service: Service): Routes {
 
     "POST /v1/discord/connect": (call) => {
       const { user } = signedInUser(service, call);
-      service.limits.attempt(`connect discord ${user.id}`, ATTEMPTS);
       const now = service.now();
       const state = newToken();
       service.store.together(() => {

@@ -10,8 +10,6 @@ export interface ImportRecord
   extends Pick<DiscordImport, "id" | "guildId" | "guildName" | "status" | "error" | "options"> {
   userId: string;
   orgId: string;
-  /** The name that its community began with; null for one that was there before. */
-  newName: string | null;
   items: readonly ImportItem[];
   createdAt: number;
   finishedAt: number | null;
@@ -21,7 +19,7 @@ export function importTable({ store }: Pick<Service, "store">) {
   return store.table<ImportRecord>("discord_imports");
 }
 
-export function describeImport({ userId: _, newName: __, items, ...shown }: ImportRecord) {
+export function describeImport({ userId: _, items, ...shown }: ImportRecord) {
   const count = (status: ImportItem["status"]) => items.filter((item) => item.status === status).length;
   const [done, failed, skipped, pending] = (["done", "failed", "skipped", "pending"] as const).map(count);
   return { ...shown, counts: { total: items.length, done, failed, skipped, pending } };

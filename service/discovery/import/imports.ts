@@ -8,7 +8,6 @@ import {
   isImportFinished,
   previewItemsFor,
 } from "../../../contract/communities/import-records";
-import { HOUR_MS } from "../../../contract/time/durations";
 import { signedInUser } from "../../accounts/sessions";
 import { startFrom } from "../../communities/orgs";
 import { DEFAULT_STARTER, starterBlueprint } from "../../communities/starter-templates";
@@ -31,9 +30,6 @@ import { EXCLUDED, planImport, type Taken } from "./plan";
 import { OTHER_SERVERS, type OtherServer } from "./servers";
 
 const ITEMS_A_SECOND = 12;
-/** Whoever asks later for a community that they have already wants another one. */
-const ASKED_AGAIN_MS = 10 * 60_000;
-const IMPORTS = { times: 20, withinMs: HOUR_MS };
 
 const startBody = v.object({
   connectionId: v.string(),
@@ -68,8 +64,7 @@ export function importRoutes(service: Service): Routes {
       const wanted = await call.json(startBody);
       const { user } = signedInUser(service, call);
       const connection = connectionOf(service, user.id, wanted.connectionId);
-      const known = sameImport(service, connection, wanted);
-      return { import: describeImport(known ?? start(service, connection, wanted)) };
+      return { import: describeImport(start(service, connection, wanted)) };
     },
 
     "GET /v1/discord/imports/:import": (call) => {
@@ -119,28 +114,8 @@ function takenIn(service: Service, org: OrgRecord | null): Taken {
   };
 }
 
-/** Whoever got no answer asks again, and must not end up with a second community. */
-function sameImport(
-  service: Service,
-  { userId, guildId }: ConnectionRecord,
-  { destination, options }: Wanted,
-): ImportRecord | undefined {
-  const standings = new Standings(service, userId);
-  return importTable(service)
-    .listBy("userId", userId)
-    .filter(({ orgId }) => standings.in(orgId) !== null)
-    .find((known) => {
-      const isSame =
-        "name" in destination
-          ? known.newName === destination.name && known.createdAt > service.now() - ASKED_AGAIN_MS
-          : known.orgId === destination.orgId && !isImportFinished(known);
-      return isSame && known.guildId === guildId && JSON.stringify(known.options) === JSON.stringify(options);
-    });
-}
-
 function start(service: Service, connection: ConnectionRecord, { destination, options }: Wanted) {
   const { userId, guildId, guildName } = connection;
-  service.limits.attempt(`import ${userId}`, IMPORTS);
   const newName = "name" in destination ? destination.name : null;
   const org = "orgId" in destination ? ledBy(service, destination.orgId, userId) : null;
   const plan = previewItemsFor(planImport(serverOf(connection), takenIn(service, org)), options);
@@ -155,7 +130,6 @@ function start(service: Service, connection: ConnectionRecord, { destination, op
       guildId,
       guildName,
       orgId: org?.id ?? startCommunity(service, userId, newName ?? guildName, options.channels, id).id,
-      newName,
       options,
       status: "running",
       error: null,

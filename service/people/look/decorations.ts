@@ -5,7 +5,6 @@ import { AVATAR_FRAMES, isAvatarFrame } from "../../../contract/people/collectib
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
-import { limitOwnChanges } from "../../limits";
 import { visibleName } from "../../names";
 import { answerPicture, keepPicture, removePicture } from "../../pictures";
 import type { Routes } from "../../router";
@@ -115,7 +114,6 @@ export function decorationRoutes(service: Service): Routes {
       const id = call.param("id");
       const made = decorations.get(id);
       if (made?.userId !== user.id) throw notFound();
-      limitOwnChanges(service, user.id);
       withdraw(service, made);
       return { ok: true };
     },

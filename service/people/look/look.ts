@@ -11,7 +11,6 @@ import { colour, lowerCaseColour } from "../../../contract/reading/record";
 import type { UserRecord } from "../../accounts/records";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
-import { limitOwnChanges } from "../../limits";
 import { standingIn } from "../../rights/standing";
 import type { Routes } from "../../router";
 import type { Service } from "../../service";
@@ -56,7 +55,6 @@ export function lookRoutes(service: Service): Routes {
       const message = "Your look was changed on another device. Load it again first.";
       throw new ApiFailure(409, "stale_style", message);
     }
-    limitOwnChanges(service, user.id);
     changeProfile(service, user.id, { style: change(style), styleRev: styleRev + 1 });
     announcePerson(service, user.id);
     return describeLook(service, user.id);

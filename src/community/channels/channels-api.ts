@@ -12,7 +12,7 @@ import { requestToJoin } from "../../application/api/conversation-api";
 import { path } from "../../application/api/path";
 import { refreshCommunities } from "../../application/engine/connection/places";
 import { changeConversation, forgetConversation } from "../../application/engine/conversations";
-import { type Engine, engineMemory } from "../../application/engine/engine";
+import type { Engine } from "../../application/engine/engine";
 import { navigateTo, parseRoute } from "../../application/navigation/routes";
 import { pluralize } from "../../i18n/pluralize";
 import { channelLists } from "./channel-lists";
@@ -145,38 +145,21 @@ export interface ChannelPlace {
   position: number;
 }
 
-/** Where this device is just putting channels, which its lists don't show yet. */
-const underway = engineMemory(() => new Map<string, ChannelPlace>());
-
 /** Also tells who may see a channel that has moved, where that isn't plain to see. */
 export async function saveCommunityLayout(
   engine: Engine,
   orgId: string,
-  layout: { categories?: readonly string[]; channels?: readonly ChannelPlace[] },
-  /** The one that takes a new place. Whatever others have sorted meanwhile stays as they left it. */
-  moved: string,
+  { categories = [], channels = [] }: { categories?: readonly string[]; channels?: readonly ChannelPlace[] },
 ): Promise<void> {
-  const { conversations } = engine.state.get();
-  const moving = underway(engine);
-  const channels = (layout.channels ?? []).map((place) => {
-    // By this the service knows which channels are meant to move, and which only stand beside them.
-    const from = (moving.get(place.id) ?? conversations[place.id])?.categoryId;
-    return { ...place, from };
-  });
-  for (const place of channels) moving.set(place.id, place);
-  try {
-    const body = { categories: [], ...layout, channels, moved };
-    const address = path`/v1/orgs/${orgId}/layout`;
-    const { removed, closed } = await engine.api.json("PUT", address, LayoutAnswer, { body });
-    await showChange(engine, orgId);
-    if (removed > 0) {
-      const people = pluralize(removed, "person", "people");
-      engine.notice("info", `Moved. ${people} lost access with the new category's permissions.`);
-    } else if (closed > 0) {
-      engine.notice("info", "Moved. It stays closed to whom its old category kept out: see its permissions.");
-    }
-  } finally {
-    for (const place of channels) if (moving.get(place.id) === place) moving.delete(place.id);
+  const body = { categories, channels };
+  const address = path`/v1/orgs/${orgId}/layout`;
+  const { removed, closed } = await engine.api.json("PUT", address, LayoutAnswer, { body });
+  await showChange(engine, orgId);
+  if (removed > 0) {
+    const people = pluralize(removed, "person", "people");
+    engine.notice("info", `Moved. ${people} lost access with the new category's permissions.`);
+  } else if (closed > 0) {
+    engine.notice("info", "Moved. It stays closed to whom its old category kept out: see its permissions.");
   }
 }
 

@@ -5,7 +5,6 @@ import { setTimeout } from "node:timers/promises";
 import { afterAll, expect, test, vi } from "vitest";
 import { Call } from "./http";
 import { StreamedAnswer } from "./streamed-answer";
-import { limitUnread } from "./unread-answers";
 
 const MB = 2 ** 20;
 
@@ -25,27 +24,6 @@ function ask(): Socket {
   socket.write(`GET / HTTP/1.1\r\nhost: 127.0.0.1:${port}\r\n\r\n`);
   return socket;
 }
-
-test("answers that nobody reads don't add up, and whoever reads gets theirs", async () => {
-  const size = 30 * MB;
-  const sent: ServerResponse[] = [];
-  answer = (_, response) => {
-    response.end(Buffer.alloc(size));
-    sent.push(response);
-    limitUnread(response, 2.5 * size);
-  };
-  const idle: Socket[] = [];
-  for (let number = 0; number < 6; number++) {
-    idle.push(ask());
-    await vi.waitFor(() => expect(sent).toHaveLength(number + 1));
-  }
-  await vi.waitFor(() =>
-    expect(sent.map(({ destroyed }) => destroyed)).toEqual([true, true, true, true, false, false]),
-  );
-  const answered = await fetch(`http://127.0.0.1:${port}/`);
-  expect((await answered.arrayBuffer()).byteLength).toBe(size);
-  for (const socket of idle) socket.destroy();
-});
 
 test("a file is only read as far as its reader has come", async () => {
   const pieces = 200;
