@@ -147,11 +147,26 @@ test("to the button that shows again what was hidden", async () => {
   await list.waitFor();
 });
 
-test("from what its own press has disabled to what stands beside it", async () => {
-  for (const name of ["Gardener", "Cook"]) await newRole(service, community, name, []);
+test("from the place of what was taken away, or with what was moved", async () => {
+  for (const name of ["Gardener", "Cook", "Baker"]) await newRole(service, community, name, []);
   await open("/workspace/roles");
-  await enterOn("Move Cook up");
-  await page.getByRole("button", { name: "Move Cook down", exact: true, disabled: false }).waitFor();
-  await page.keyboard.press("Tab");
-  await isHeld("Move Cook down");
+  for (const [name, next] of [
+    ["Gardener", "Cook"],
+    ["Cook", "Baker"],
+  ]) {
+    await enterOn(`Archive ${name}`);
+    await page.getByRole("dialog", { name: `Archive ${name}?` }).waitFor();
+    await page.getByRole("button", { name: "Archive", exact: true }).press("Enter");
+    await button(`Restore ${name}`).waitFor();
+    await page.keyboard.press("Tab");
+    expect(await page.locator(":focus").textContent()).toContain(next);
+  }
+  await enterOn("Restore Cook");
+  await enterOn("Move Baker down");
+  await isHeld("Move Baker down");
+
+  await open(`/home/c/${general}`);
+  await enterOn("More for general");
+  await page.getByRole("menuitem", { name: "Move down" }).press("Enter");
+  await isHeld("More for general");
 });

@@ -48,7 +48,9 @@ export function RoleRow({ role, order, busy, onEdit, onPeople, onArchive }: Role
               type="button"
               className="icon-button role-row-step"
               aria-label={`Move ${name} up`}
-              disabled={busy || id === order.first}
+              disabled={busy}
+              // Not "disabled": whoever has moved the role there goes on from it.
+              aria-disabled={id === order.first || undefined}
               onClick={() => order.move(id, -1)}
             >
               <ArrowUp size={18} aria-hidden />
@@ -57,7 +59,8 @@ export function RoleRow({ role, order, busy, onEdit, onPeople, onArchive }: Role
               type="button"
               className="icon-button role-row-step"
               aria-label={`Move ${name} down`}
-              disabled={busy || id === order.last}
+              disabled={busy}
+              aria-disabled={id === order.last || undefined}
               onClick={() => order.move(id, 1)}
             >
               <ArrowDown size={18} aria-hidden />

@@ -11,7 +11,7 @@ const USUAL_WORDS = {
   leave: "Discard",
 };
 
-export type LeaveWords = typeof USUAL_WORDS & Pick<DialogFrameProps, "isTranslated">;
+type LeaveWords = typeof USUAL_WORDS & Pick<DialogFrameProps, "isTranslated">;
 
 interface UnsavedChangesProps {
   active: boolean;

@@ -44,9 +44,27 @@ function waitFor(control: HTMLElement): void {
 export function rememberFocus(opened: Element | null): () => void {
   const { activeElement } = document;
   const opener = opened?.contains(activeElement) ? before?.deref() : (activeElement as HTMLElement | null);
-  // The tools of a message go when it loses the focus.
-  const message = opener?.closest<HTMLElement>("article[tabindex]");
-  return () => (opener?.isConnected ? opener : message)?.focus({ preventScroll: true });
+  if (!opener?.isConnected) return () => {};
+  const place = new Range();
+  place.selectNode(opener);
+  return () => {
+    opener.focus({ preventScroll: true });
+    if (document.activeElement === opener) return;
+    // The tools of a message go when it loses the focus.
+    const message = (place.startContainer as Element).closest<HTMLElement>("article[tabindex]");
+    if (message) message.focus({ preventScroll: true });
+    else goOnFrom(place);
+    waitFor(opener);
+  };
+}
+
+/** As where a control goes that has the focus: the next Tab leads on from there. */
+function goOnFrom(place: Range): void {
+  const mark = document.createElement("span");
+  mark.tabIndex = -1;
+  place.insertNode(mark);
+  mark.focus({ preventScroll: true });
+  mark.remove();
 }
 
 /** With `wrap` every Tab is answered here, one step at a time; without it only at the two ends. */

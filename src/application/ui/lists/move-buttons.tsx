@@ -1,6 +1,4 @@
 import { ArrowDown, ArrowUp } from "lucide-react";
-import type { MouseEvent } from "react";
-import { flushSync } from "react-dom";
 import { announcePlace } from "../announce";
 
 interface MoveButtonsProps {
@@ -14,37 +12,26 @@ interface MoveButtonsProps {
 
 /** Move a row of a list by one place. */
 export function MoveButtons({ names: [up, down], place, count, onMove }: MoveButtonsProps) {
-  /** The focus goes with the row. At the end of the list only the other way is left. */
-  const move = (offset: -1 | 1) => (event: MouseEvent<HTMLButtonElement>) => {
-    const pressed = event.currentTarget;
-    const other = offset < 0 ? pressed.nextElementSibling : pressed.previousElementSibling;
-    flushSync(() => onMove(offset));
-    const next = pressed.disabled ? other : pressed;
-    if (next instanceof HTMLElement) next.focus();
+  const ways = [
+    { name: up, offset: -1, Icon: ArrowUp, isAtEnd: place === 0 },
+    { name: down, offset: 1, Icon: ArrowDown, isAtEnd: place === count - 1 },
+  ] as const;
+  const move = (offset: -1 | 1) => {
+    onMove(offset);
     announcePlace(place + offset, count);
   };
-  return (
-    <>
-      <button
-        type="button"
-        className="icon-button"
-        aria-label={up}
-        title={up}
-        disabled={place === 0}
-        onClick={move(-1)}
-      >
-        <ArrowUp size={16} aria-hidden />
-      </button>
-      <button
-        type="button"
-        className="icon-button"
-        aria-label={down}
-        title={down}
-        disabled={place === count - 1}
-        onClick={move(1)}
-      >
-        <ArrowDown size={16} aria-hidden />
-      </button>
-    </>
-  );
+  return ways.map(({ name, offset, Icon, isAtEnd }) => (
+    <button
+      key={offset}
+      type="button"
+      className="icon-button"
+      aria-label={name}
+      title={name}
+      // Not "disabled": whoever has moved the row there goes on from it.
+      aria-disabled={isAtEnd || undefined}
+      onClick={() => isAtEnd || move(offset)}
+    >
+      <Icon size={16} aria-hidden />
+    </button>
+  ));
 }

@@ -127,24 +127,6 @@ test("a menu that has nothing to offer is over at once", () => {
   expect(screen.queryByRole("menu")).toBeNull();
 });
 
-test("each entry keeps its place while the menu is open, and one that isn't offered any more does nothing", async () => {
-  const [lower, remove, close] = [vi.fn(), vi.fn(), vi.fn()];
-  const menu = (entries: MenuEntry[]) => (
-    <PopupMenu anchor={document.body} entries={entries} label="Moderate" onClose={close} onDone={close} />
-  );
-  const removing = { label: "Remove", onSelect: remove };
-  const { rerender } = render(menu([{ label: "Lower hand", onSelect: lower }, removing]));
-  const names = () => screen.getAllByRole("menuitem").map(({ textContent }) => textContent);
-  rerender(menu([{ label: "Mute" }, removing]));
-  expect(names()).toEqual(["Lower hand", "Remove", "Mute"]);
-  expect(item("Lower hand").getAttribute("aria-disabled")).toBe("true");
-  await userEvent.click(item("Lower hand"));
-  expect([lower, close].flatMap(({ mock }) => mock.calls)).toEqual([]);
-  // The focus was there, and its keys still work.
-  await userEvent.keyboard("{ArrowDown}{Enter}");
-  expect(remove).toHaveBeenCalledOnce();
-});
-
 test("on a phone, the way back from a submenu leads to the item that opened it", async () => {
   vi.spyOn(window, "matchMedia").mockReturnValue({ matches: true } as MediaQueryList);
   render(<Page />);

@@ -12,11 +12,10 @@ import {
   useRef,
   useState,
 } from "react";
-import { createPortal } from "react-dom";
+import { createPortal, flushSync } from "react-dom";
 import { useFocusTrap } from "../keys/focus";
 import { isEditableTarget } from "../keys/focus-stops";
 import { PHONE_LAYOUT_QUERY } from "../viewport";
-import { useKeptEntries } from "./kept-entries";
 import { longPressHandlers } from "./long-press";
 import { arrowTowards, useAnchorFocus, useChainEnd, useMenuKeys, usePosition } from "./menu-behaviour";
 import type { MenuPoint } from "./place-menu";
@@ -61,8 +60,7 @@ const OPEN_SUBMENU_AFTER = 120;
 const CLOSE_SUBMENU_AFTER = 200;
 
 export function PopupMenu(props: PopupMenuProps) {
-  const { anchor, onClose, onDone, align = "start", label, point = null, beside = false } = props;
-  const entries = useKeptEntries(props.entries);
+  const { anchor, entries, onClose, onDone, align = "start", label, point = null, beside = false } = props;
   const menu = useRef<HTMLDivElement>(null);
   const [isPhone] = useState(() => window.matchMedia(PHONE_LAYOUT_QUERY).matches);
   const [submenu, setSubmenu] = useState<{ index: number; anchor: HTMLElement } | null>(null);
@@ -86,12 +84,12 @@ export function PopupMenu(props: PopupMenuProps) {
       : setTimeout(() => setSubmenu(null), CLOSE_SUBMENU_AFTER);
   };
   const select = (item: MenuItem) => {
-    if (!item.toggle) onDone();
+    // The focus is back before the choice acts on what has it.
+    if (!item.toggle) flushSync(onDone);
     item.onSelect?.();
   };
 
-  const opened = submenu && entries[submenu.index];
-  const openItem = opened && menuItem(opened.entry);
+  const openItem = submenu && menuItem(entries[submenu.index]);
 
   return createPortal(
     <>
@@ -122,11 +120,11 @@ export function PopupMenu(props: PopupMenuProps) {
             <X size={18} aria-hidden />
           </button>
         </div>
-        {entries.map(({ id, entry, isPast }, index) => (
+        {entries.map((entry, index) => (
           <Entry
-            key={id}
+            // biome-ignore lint/suspicious/noArrayIndexKey: two may be called alike, and have no other name
+            key={index}
             entry={entry}
-            isPast={isPast}
             open={submenu?.index === index}
             takesFocus={lastOpened === index}
             onOpen={(element) => openSubmenu(index, element)}
@@ -139,7 +137,7 @@ export function PopupMenu(props: PopupMenuProps) {
         <PopupMenu
           key={submenu.index}
           anchor={submenu.anchor}
-          entries={(!opened.isPast && openItem.submenu) || []}
+          entries={openItem.submenu ?? []}
           label={openItem.label}
           onClose={() => setSubmenu(null)}
           onDone={onDone}
@@ -166,7 +164,6 @@ function menuStyle(position: { top: number; left: number } | undefined): CSSProp
 
 interface EntryProps {
   entry: MenuEntry;
-  isPast: boolean;
   open: boolean;
   /** Where a phone's menu goes on after its submenu: until then it was inert, and nothing in it had the focus. */
   takesFocus: boolean;
@@ -175,13 +172,13 @@ interface EntryProps {
   onSelect: (item: MenuItem) => void;
 }
 
-function Entry({ entry, isPast, open, takesFocus, onOpen, onHover, onSelect }: EntryProps) {
+function Entry({ entry, open, takesFocus, onOpen, onHover, onSelect }: EntryProps) {
   const isHovered = useRef(false);
   if (entry === "separator") return <hr className="menu-separator" />;
   if ("heading" in entry) return <div className="menu-label">{entry.heading}</div>;
-  if ("custom" in entry) return isPast ? <div inert>{entry.custom}</div> : entry.custom;
+  if ("custom" in entry) return entry.custom;
   const { label, hint, icon: Icon, toggle, checked } = entry;
-  const hasSubmenu = !isPast && Boolean(entry.submenu?.length);
+  const hasSubmenu = Boolean(entry.submenu?.length);
   const role = toggle ? "menuitemcheckbox" : checked === undefined ? "menuitem" : "menuitemradio";
   const openWithKey = (event: ReactKeyboardEvent<HTMLElement>) => {
     if (!hasSubmenu || ![arrowTowards("end"), "Enter", " "].includes(event.key)) return;
@@ -191,7 +188,7 @@ function Entry({ entry, isPast, open, takesFocus, onOpen, onHover, onSelect }: E
   };
   // A pointer that rests where the menu opens enters an item too, but only a moving one chooses.
   const hover = (event: ReactMouseEvent<HTMLElement>) => {
-    if (!isHovered.current) onHover(isPast ? { label } : entry, event.currentTarget);
+    if (!isHovered.current) onHover(entry, event.currentTarget);
     isHovered.current = true;
   };
   return (
@@ -205,18 +202,12 @@ function Entry({ entry, isPast, open, takesFocus, onOpen, onHover, onSelect }: E
       aria-haspopup={hasSubmenu ? "menu" : undefined}
       aria-expanded={hasSubmenu ? open : undefined}
       disabled={entry.disabled}
-      // Not "disabled": the focus may be there, and the menu hears its keys from it.
-      aria-disabled={isPast || undefined}
       onMouseMove={hover}
       onMouseLeave={() => {
         isHovered.current = false;
       }}
       onKeyDown={openWithKey}
-      onClick={(event) => {
-        if (isPast) return;
-        if (hasSubmenu) onOpen(event.currentTarget);
-        else onSelect(entry);
-      }}
+      onClick={(event) => (hasSubmenu ? onOpen(event.currentTarget) : onSelect(entry))}
     >
       {Icon && (
         <span className="menu-icon">

@@ -5,7 +5,7 @@
 import { useLayoutEffect, useRef } from "react";
 import { jsonEqual } from "./json-equal";
 
-export interface KeyedRows {
+interface KeyedRows {
   rows: readonly unknown[];
   keys: readonly number[];
 }

@@ -36,7 +36,7 @@ export function SaveBar(props: SaveBarProps) {
     if (isDirty) document.activeElement?.scrollIntoView({ block: "nearest" });
   }, [isDirty]);
   return (
-    <div className={isDirty ? "save-bar dirty" : "save-bar"} tabIndex={-1} data-keeps-focus>
+    <div className={isDirty ? "save-bar dirty" : "save-bar"}>
       {question}
       <ErrorBanner text={error} />
       <div className="save-bar-line">
