@@ -86,12 +86,7 @@ async function callAda(words: string): Promise<void> {
   for (let number = 0; number < 25; number++) await post(`Something else ${number}`);
 }
 
-async function followActivity(page: Page, words: string): Promise<void> {
-  await page.getByRole("banner").getByRole("button", { name: "Activity" }).click();
-  await page
-    .getByRole("main", { name: "Activity" })
-    .getByRole("button", { name: /general/ })
-    .click();
+async function expectInSight(page: Page, words: string): Promise<void> {
   const isInSight = (element: Element) => {
     const [row, log] = [element, element.closest("[role=log]")].map((box) => box?.getBoundingClientRect());
     return row && log && row.top >= log.top && row.bottom <= log.bottom;
@@ -104,17 +99,23 @@ it("a mention far up is where Activity leads, and is over once it was seen", asy
   await page.getByRole("link", { name: "Channel welcome" }).click();
   await callAda("Ada, who has the key?");
   await page.getByRole("link", { name: "Channel general @1 mention" }).waitFor({ state: "attached" });
-  await followActivity(page, "Ada, who has the key?");
+  await page.getByRole("banner").getByRole("button", { name: "Activity" }).click();
+  await page
+    .getByRole("main", { name: "Activity" })
+    .getByRole("button", { name: /general/ })
+    .click();
+  await expectInSight(page, "Ada, who has the key?");
   await page.getByRole("link", { name: "Channel general 25 unread" }).waitFor({ state: "attached" });
 });
 
-it("whoever reads on at the end of the channel still finds the mention in Activity", async () => {
+it("a channel opens where somebody called, and goes on at its end for whoever answers there", async () => {
   const { page } = ada;
   await page.getByRole("link", { name: "Channel welcome" }).click();
   await callAda("Ada, who has the map?");
   await page.getByRole("link", { name: "Channel general" }).click();
+  await expectInSight(page, "Ada, who has the map?");
+  await page.getByRole("link", { name: /^Channel general.* unread/ }).waitFor();
+  await say(page, "It hangs in the hall");
+  await expectInSight(page, "It hangs in the hall");
   await page.getByRole("link", { name: "Channel general", exact: true }).waitFor();
-  await followActivity(page, "Ada, who has the map?");
-  await page.getByRole("banner").getByRole("button", { name: "Activity" }).click();
-  await page.getByText("Nobody has mentioned you since you last read.").waitFor();
 });

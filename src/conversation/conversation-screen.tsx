@@ -7,7 +7,8 @@ import { setReadingLatest } from "../application/engine/reading/reading";
 import { otherDmMember } from "../application/lists/conversation-names";
 import type { LocalMessage } from "../application/messages/local-message";
 import { senderNameOf } from "../application/messages/sender-name";
-import { navigateTo, type Route } from "../application/navigation/routes";
+import { showFirstCall } from "../application/navigation/jump-to-message";
+import { navigateTo, onHere, type Route } from "../application/navigation/routes";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import { markStartupMilestone } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
@@ -113,8 +114,15 @@ function Timeline({ conversation, route, title, rights, onReply }: TimelineProps
   useEffect(() => {
     if (isShown) markStartupMilestone("view");
   }, [isShown]);
+  const { opening, historyReady = false } = messages ?? {};
+  useEffect(() => {
+    if (opening === undefined || !historyReady) return;
+    const show = () => void showFirstCall(engine, id);
+    show();
+    return onHere(show);
+  }, [engine, id, opening, historyReady]);
   // Drawn before it is opened, it would be drawn twice.
-  if (!isShown || messages?.opening === undefined) return <MessagesSkeleton />;
+  if (!isShown || opening === undefined) return <MessagesSkeleton />;
 
   const openThread = (message: LocalMessage) =>
     goThere(async (goTo) => {
@@ -126,10 +134,10 @@ function Timeline({ conversation, route, title, rights, onReply }: TimelineProps
     const [alert] = engine.state.get().identityAlerts;
     if (alert) dialogs.open({ kind: "identity", userId: alert.userId });
   };
-  const { items, detached, unreadAfter, historyReady = false, hasMore, opening } = messages;
+  const { items, detached, unreadAfter, hasMore } = messages;
   return (
     <MessageList
-      // Every opening of a conversation begins at its newest message.
+      // Every opening of a conversation begins anew.
       key={opening}
       conversationId={id}
       items={items}

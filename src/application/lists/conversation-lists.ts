@@ -100,17 +100,12 @@ const isOpenPlace = (state: Pick<AppState, "local">, conversation: Conversation 
   conversation !== undefined &&
   (isDirectConversation(conversation) || !conversation.archived || hasLastAnswer(state, conversation));
 
-/** Only where no single community is looked at. In those that are `passed`, somebody called the user out of their sight. */
-export function conversationsWithMentions(
-  state: AppState,
-  workspace: string | null,
-  passed: readonly string[] = [],
-): Conversation[] {
+/** Only where no single community is looked at. */
+export function conversationsWithMentions(state: AppState, workspace: string | null): Conversation[] {
   if (workspace !== null) return [];
-  const hasMentions = ({ id }: Conversation) => (state.local[id]?.mentions ?? 0) > 0 || passed.includes(id);
   return conversationsWhere(
     state,
-    (conversation) => hasMentions(conversation) && isOpenPlace(state, conversation),
+    (conversation) => (state.local[conversation.id]?.mentions ?? 0) > 0 && isOpenPlace(state, conversation),
   );
 }
 

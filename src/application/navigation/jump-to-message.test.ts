@@ -4,6 +4,7 @@ import { makeMessage } from "../../testing/local-message";
 import { byId, makeConversation } from "../../testing/records";
 import { ApiError } from "../api/api";
 import { openConversation } from "../engine/messages/windows";
+import { noteCall, openCalls } from "../engine/reading/thread-calls";
 import { goToMessage, jumpToMessage, onJumpToMessage } from "./jump-to-message";
 import { navigateTo } from "./routes";
 
@@ -34,9 +35,9 @@ test.each([
 const GONE = "That message is gone, so the conversation opened without it.";
 
 test.each([
-  [new ApiError(404, "not_found", "No"), GONE],
-  [new ApiError(503, "busy", "The server is busy."), "The server is busy."],
-])("a link opens the conversation, and says why without its message: %s", async (refusal, text) => {
+  [new ApiError(404, "not_found", "No"), GONE, 0],
+  [new ApiError(503, "busy", "The server is busy."), "The server is busy.", 1],
+])("a link opens the conversation, and says why without its message: %s", async (refusal, text, calls) => {
   const engine = await makeEngine({
     state: { conversations },
     answers: {
@@ -46,9 +47,12 @@ test.each([
       },
     },
   });
+  noteCall(engine, makeMessage("m9", 2, { conversationId: "c1" }));
   const going = goToMessage(engine, "c1", "m9");
   await openConversation(engine, "c1");
   await going;
   expect(engine.state.get().messages.c1?.historyReady).toBe(true);
   expect(engine.state.get().notices).toMatchObject([{ kind: "info", text }]);
+  // Nobody can see any more what is gone.
+  expect(openCalls(engine)).toHaveLength(calls);
 });

@@ -1,10 +1,11 @@
 /** Brings one message into sight, wherever it is. */
 import { ApiError } from "../api/api";
 import type { Engine } from "../engine/engine";
-import { firstPage } from "../engine/messages/first-page";
+import { firstPage, moveWindow } from "../engine/messages/first-page";
 import { loadAround, loadLatest, loadMissing, loadOlder } from "../engine/messages/windows";
+import { forgetCall } from "../engine/reading/conversation-summaries";
 import { readingPlace } from "../engine/reading/reading-place";
-import { threadOf } from "../engine/reading/thread-calls";
+import { callsIn, threadOf } from "../engine/reading/thread-calls";
 import { sectionOf } from "../lists/conversation-lists";
 import type { LocalMessage } from "../messages/local-message";
 import { type GoTo, goThere } from "../ui/keys/message-boxes";
@@ -66,7 +67,11 @@ async function comesTrue({ live }: Engine, latest: number, check: () => boolean)
 async function bringIntoWindow(engine: Engine, conversationId: string, messageId: string): Promise<boolean> {
   const isShown = () =>
     engine.state.get().messages[conversationId]?.items.some(({ id }) => id === messageId) ?? false;
-  if (isShown()) return true;
+  if (isShown()) {
+    // An earlier jump that is still loading would lead away from it.
+    if (engine.state.get().messages[conversationId]?.historyReady) moveWindow(engine, conversationId);
+    return true;
+  }
   try {
     await loadAround(engine, conversationId, messageId);
   } catch (error) {
@@ -78,9 +83,19 @@ async function bringIntoWindow(engine: Engine, conversationId: string, messageId
       if (!engine.state.get().messages[conversationId]?.hasMore) break;
       await loadOlder(engine, conversationId);
     }
-    if (!isShown()) throw error;
+    if (!isShown()) {
+      if (!isTransient(error)) await forgetCall(engine, conversationId, messageId);
+      throw error;
+    }
   }
   return isShown();
+}
+
+/** Whoever opens a conversation begins at the first message that has called them, unless it stands in a thread. */
+export async function showFirstCall(engine: Engine, conversationId: string): Promise<void> {
+  const call = callsIn(engine, conversationId).findLast(({ messageId, rootId }) => messageId === rootId);
+  // Without the service it stays where it is, and calls on.
+  if (call) await jumpToMessage(engine, conversationId, call.messageId).catch(() => {});
 }
 
 async function showInThread(engine: Engine, message: LocalMessage, goTo: GoTo): Promise<boolean> {
@@ -141,5 +156,9 @@ async function openFirst(engine: Engine, goTo: GoTo, conversationId: string): Pr
 
 /** Without the service nobody knows whether the message is still there. */
 export function describeFailedJump(failure: unknown, gone: string): string {
-  return failure instanceof ApiError && failure.isTransient ? failure.message : gone;
+  return isTransient(failure) ? failure.message : gone;
+}
+
+function isTransient(failure: unknown): failure is ApiError {
+  return failure instanceof ApiError && failure.isTransient;
 }

@@ -192,8 +192,9 @@ export function onRouteChange(listener: () => void): () => void {
 }
 
 /** Hears of everybody who goes where they are already. */
-export function onHere(listener: () => void): void {
+export function onHere(listener: () => void): () => void {
   window.addEventListener(HERE_EVENT, listener);
+  return () => window.removeEventListener(HERE_EVENT, listener);
 }
 
 let parsed = { path: "", route: HOME };

@@ -12,7 +12,7 @@ const STICK_TO_BOTTOM_PX = 120;
 const READER_EVENTS = ["wheel", "touchstart", "pointerdown", "keydown"] as const;
 
 interface ScrollEntry {
-  message: { id: string; outgoing: boolean };
+  message: { id: string; outgoing: boolean; status: string };
 }
 
 interface ScrollAnchorOptions {
@@ -53,7 +53,7 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
   /** A smooth scroll to the end is under way. */
   const following = useRef(false);
   const place = useRef({ below: 0, atBottom: true, scrollTop: 0, topRow: null as Element | null, top: 0 });
-  /** Where a jump has led to: it stays in the middle until the reader scrolls, touches or types. */
+  /** Where a jump has led to: it stays in the middle until the reader scrolls, touches or writes. */
   const target = useRef<{ row: Element; hasArrived: boolean } | null>(null);
   const [away, setAway] = useState(false);
   const [unseen, setUnseen] = useState(0);
@@ -78,11 +78,13 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
   const settle = useEffectEvent(() => {
     const box = scroller.current;
     const arrived = arrivedSince(previous.current, entries);
+    const isWritten = hasWritten(previous.current, entries);
     previous.current = entries;
     if (!box) return;
+    if (isWritten) target.current = null;
     const { atBottom, topRow, top } = place.current;
     const isHeld = following.current || target.current !== null;
-    if (!initialised.current || (atBottom && !detached && !isHeld)) {
+    if (!initialised.current || isWritten || (atBottom && !detached && !isHeld)) {
       scrollToEnd(box, "instant");
     } else {
       if (topRow?.isConnected && !following.current) box.scrollTop += topOf(topRow) - top;
@@ -137,11 +139,6 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
     const listening = new AbortController();
     const { signal } = listening;
     for (const name of READER_EVENTS) box.addEventListener(name, release, { passive: true, signal });
-    const releaseTarget = () => {
-      target.current = null;
-    };
-    // Whoever writes wants to see what they have written.
-    document.addEventListener("keydown", releaseTarget, { signal });
     box.addEventListener("scrollend", () => onScrollEnd(), { signal });
     return () => {
       resized.disconnect();
@@ -174,6 +171,12 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
 function isWriting(): boolean {
   const { activeElement } = document;
   return activeElement instanceof HTMLTextAreaElement && activeElement.value !== "";
+}
+
+/** Whoever writes wants to see what they have written. */
+function hasWritten(before: readonly ScrollEntry[], now: readonly ScrollEntry[]): boolean {
+  const last = now.at(-1)?.message;
+  return last?.status === "SENDING" && last.id !== before.at(-1)?.message.id;
 }
 
 /** How many messages of others stand after the last one that was there. */

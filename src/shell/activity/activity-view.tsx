@@ -3,11 +3,9 @@ import { Phone, Video } from "lucide-react";
 import { type ComponentType, useState } from "react";
 import { DAY_MS } from "../../../contract/time/durations";
 import { syncRecentCalls } from "../../application/engine/call-log";
-import type { Engine } from "../../application/engine/engine";
-import type { ThreadCall } from "../../application/engine/messages/thread-memory";
 import { threadActivity } from "../../application/engine/messages/threads";
 import { markRead } from "../../application/engine/reading/reading";
-import { callsIn, openCalls } from "../../application/engine/reading/thread-calls";
+import { callsIn } from "../../application/engine/reading/thread-calls";
 import {
   conversationsWithMentions,
   groupUnreadConversations,
@@ -100,30 +98,17 @@ export default function ActivityView({ community }: ScreenProps) {
 
 const openHere = (conversationId: string) => navigateTo({ section: "activity", conversationId });
 
-const openCall = (engine: Engine, { conversationId, messageId }: ThreadCall) =>
-  void goToMessage(engine, conversationId, messageId, { section: "activity" });
-
 function MentionsCard() {
-  const engine = useEngine();
-  const called = useAppState((state) => {
-    const passed = openCalls(engine).map(({ conversationId }) => conversationId);
-    return conversationsWithMentions(state, null, passed).map(({ id }) => id);
-  }, shallowEqual);
   const ids = useAppState(
-    (state) => called.filter((id) => mentionsOutsideThreads(engine, state, id) > 0),
-    shallowEqual,
-  );
-  const calls = useAppState(
-    () => openCalls(engine).filter((call) => call.rootId && called.includes(call.conversationId)),
+    (state) => conversationsWithMentions(state, null).map(({ id }) => id),
     shallowEqual,
   );
   return (
     <ActivityCard title="Unread mentions">
       <StillList className="plain-list" empty={<NoMentions />}>
-        {[
-          ...calls.map((call) => <ThreadMentionRow key={call.messageId} call={call} />),
-          ...ids.map((id) => <MentionRow key={id} id={id} />),
-        ]}
+        {ids.map((id) => (
+          <MentionRow key={id} id={id} />
+        ))}
       </StillList>
     </ActivityCard>
   );
@@ -138,48 +123,16 @@ function NoMentions() {
   );
 }
 
-const callsOutsideThreads = (engine: Engine, id: string) =>
-  openCalls(engine).filter((call) => call.conversationId === id && !call.rootId);
-
-function mentionsOutsideThreads(engine: Engine, { local }: AppState, id: string): number {
-  const unread = (local[id]?.mentions ?? 0) - callsIn(engine, id);
-  return Math.max(unread, callsOutsideThreads(engine, id).length);
-}
-
-/** The words stand in the thread, and not at the end of its conversation. */
-function ThreadMentionRow({ call }: { call: ThreadCall }) {
-  const engine = useEngine();
-  const { messageId, conversationId, at } = call;
-  const title = useAppState((state) => conversationTitle(state, conversationId, engine.device.userId));
-  const community = useAppState((state) => communityName(state, conversationId));
-  const { data: message } = useAsyncData(() => engine.store.message(messageId), [engine, messageId]);
-  return (
-    <ActivityRow
-      icon={<ConversationIcon id={conversationId} />}
-      title={<TitleInCommunity title={title} community={community} />}
-      line={message ? quotedWords(message) : "In a thread"}
-      end={
-        <>
-          <small>{formatTimeAgo(at)}</small>
-          <CountMark count={1} kind="mention" />
-        </>
-      }
-      onOpen={() => openCall(engine, call)}
-    />
-  );
-}
-
 function MentionRow({ id }: { id: string }) {
   const engine = useEngine();
   const { device } = engine;
   const title = useAppState((state) => conversationTitle(state, id, device.userId));
   const community = useAppState((state) => communityName(state, id));
   const summary = useAppState((state) => state.local[id]);
-  const count = useAppState((state) => mentionsOutsideThreads(engine, state, id));
   const open = () => {
-    const first = callsOutsideThreads(engine, id).at(-1);
+    const first = callsIn(engine, id).at(-1);
     // A device that is new here knows only how many there are.
-    if (first) openCall(engine, first);
+    if (first) void goToMessage(engine, id, first.messageId, { section: "activity" });
     else openHere(id);
   };
   return (
@@ -190,7 +143,7 @@ function MentionRow({ id }: { id: string }) {
       end={
         <>
           <small>{formatTimeAgo(summary?.lastActivityAt ?? 0)}</small>
-          <CountMark count={count} kind="mention" />
+          <CountMark count={summary?.mentions ?? 0} kind="mention" />
         </>
       }
       onOpen={open}

@@ -34,7 +34,7 @@ import { whoIsCalled } from "../reading/mentioned";
 import { noteNews, tellNews } from "../reading/news";
 import { applyThreadMark, markReadSoon, seeThreadSoon } from "../reading/reading";
 import { viewedConversation, viewedThread } from "../reading/reading-place";
-import { noteCall, threadOf } from "../reading/thread-calls";
+import { isOpenCall, noteCall, threadOf } from "../reading/thread-calls";
 import { changeMessage, show } from "./message-status";
 import { isOvertaken, noteChange, waitsForOwnChange } from "./newest-change";
 import { recordUnsupported } from "./placeholders";
@@ -148,12 +148,12 @@ async function announce(engine: Engine, message: LocalMessage): Promise<void> {
   // Whoever is called in a thread doesn't see it beside the thread.
   const isInTimeline = viewedConversation(engine) === conversationId && !(rootId && calls);
   const isViewed = isReadInThread || isInTimeline;
-  if (calls && !deleted && !isViewed) noteCall(engine, message, rootId);
+  if (calls && !deleted && !isReadInThread) noteCall(engine, message);
   // They have answered there on another device.
   if (rootId && outgoing) await hearCalls(engine, (call) => call.rootId === rootId);
   await bumpSummary(engine, message, {
     unread: !outgoing && !deleted && !isViewed,
-    mention: calls !== null && !deleted && !isViewed,
+    mention: !isViewed && isOpenCall(engine, message.id),
   });
   if (outgoing) return;
   if (!isViewed) noteNews(engine, message, calls);

@@ -6,13 +6,15 @@ import { type Engine, engineMemory } from "../engine";
 const MOST_SEEN = 500;
 const MOST_CALLS = 500;
 
-/** A message that names the user. */
+/** A message that calls the user. */
 const ThreadCall = v.object({
   messageId: v.string(),
   conversationId: v.string(),
-  /** Of its thread. */
-  rootId: v.nullable(v.string()),
+  /** Of its thread, or of the one that it could begin. */
+  rootId: v.string(),
   at: v.number(),
+  /** With everybody, and not by name. */
+  isForAll: v.optional(v.boolean(), false),
   /** The service counts the call until its conversation is read. */
   isSeen: v.optional(v.boolean(), false),
 });

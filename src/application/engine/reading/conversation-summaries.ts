@@ -10,7 +10,7 @@ import { keepWaiting } from "../messages/keep-waiting";
 import type { ThreadCall } from "../messages/thread-memory";
 import { SerialChains } from "../serial-chains";
 import { whoIsCalled } from "./mentioned";
-import { callsIn, dropCall, endCalls, isSeenInThread, noteCall, seenCalls, threadOf } from "./thread-calls";
+import { callsIn, dropCall, endCalls, isSeenInThread, noteCall, seenCalls } from "./thread-calls";
 
 export interface ConversationSummary {
   /** The conversation's. */
@@ -37,7 +37,7 @@ export const MARKED_UNREAD = { unread: 1, isMarkedUnread: true };
 
 /** Of a conversation that was read to its end. */
 export function readCounts(engine: Engine, conversationId: string): typeof NOTHING_UNREAD {
-  return { ...NOTHING_UNREAD, mentions: callsIn(engine, conversationId) };
+  return { ...NOTHING_UNREAD, mentions: callsIn(engine, conversationId).length };
 }
 
 const chains = engineMemory(() => new SerialChains());
@@ -211,13 +211,12 @@ export async function countAnew(engine: Engine, before: LocalMessage, after: Loc
   const moreUnread = Number(before.deleted) - Number(after.deleted);
   const moreMentions = Number(isCall(after)) - Number(isCall(before));
   if (moreUnread === 0 && moreMentions === 0) return;
-  const rootId = threadOf(engine, after);
-  const wasCalled = moreMentions < 0 && dropCall(engine, after.id) && rootId !== null;
   const isSeen = isSeenInThread(engine, after);
+  const wasCalled = moreMentions < 0 && dropCall(engine, after.id);
   await updateSummary(engine, conversationId, ({ readUpTo, unread, mentions, isMarkedUnread }) => {
     const isNew = !outgoing && kind !== "call" && (serverTs ?? sortTs) > readUpTo;
     const isHeard = wasCalled || (isNew && !isSeen);
-    if (isHeard && moreMentions > 0) noteCall(engine, after, rootId);
+    if (isHeard && moreMentions > 0) noteCall(engine, after);
     if (isMarkedUnread) return null;
     return {
       unread: Math.max(0, unread + (isNew ? moreUnread : 0)),
@@ -238,12 +237,11 @@ export async function hearCalls(engine: Engine, isSeen: (call: ThreadCall) => bo
   const [call] = calls;
   if (!call) return false;
   await updateSummary(engine, call.conversationId, ({ unread, mentions, readUpTo, isMarkedUnread }) => {
-    // Whoever has read the conversation since has only the mentions in threads left.
-    const unseen = calls.filter(({ at }) => at > readUpTo);
-    const mentioned = calls.filter((call) => call.rootId !== null || unseen.includes(call));
+    const unseen = isMarkedUnread ? [] : calls.filter(({ at }) => at > readUpTo);
     return {
-      unread: Math.max(0, unread - (isMarkedUnread ? 0 : unseen.length)),
-      mentions: Math.max(0, mentions - mentioned.length),
+      unread: Math.max(0, unread - unseen.length),
+      // Those that came into view at once were never counted.
+      mentions: Math.max(callsIn(engine, call.conversationId).length, mentions - calls.length),
     };
   });
   return true;
@@ -251,17 +249,12 @@ export async function hearCalls(engine: Engine, isSeen: (call: ThreadCall) => bo
 
 /** The user has read up to a server time, on another device or before this start. What came later stays unread. */
 export function applyReadMark(engine: Engine, conversationId: string, upTo: number): Promise<void> {
-  endCalls(engine, (call) => !call.rootId && call.conversationId === conversationId && call.at <= upTo);
   return updateSummary(engine, conversationId, async (summary) => {
     const readUpTo = Math.max(summary.readUpTo, upTo);
-    const { messages, unread, mentions } = await newsSince(engine, conversationId, upTo);
+    const { messages, unread } = await newsSince(engine, conversationId, upTo);
     const read = readCounts(engine, conversationId);
     if (messages.every(({ threadRootId }) => threadRootId !== null)) return { readUpTo, ...read };
-    return {
-      readUpTo,
-      unread: Math.min(summary.unread, unread),
-      mentions: Math.max(Math.min(summary.mentions, mentions), read.mentions),
-    };
+    return { readUpTo, unread: Math.min(summary.unread, unread), mentions: read.mentions };
   });
 }
 

@@ -5,13 +5,16 @@ import { workspaceIdFor } from "../../preferences/arrangement";
 import type { Engine } from "../engine";
 
 export function whoIsCalled(
-  { device, state }: Engine,
+  engine: Engine,
   { conversationId, outgoing, mentions, mentionAll }: LocalMessage,
 ): "me" | "all" | null {
   if (outgoing) return null;
-  if (mentions.includes(device.userId)) return "me";
-  if (!mentionAll) return null;
+  if (mentions.includes(engine.device.userId)) return "me";
+  return mentionAll && hearsCallsForAll(engine, conversationId) ? "all" : null;
+}
+
+export function hearsCallsForAll({ state }: Engine, conversationId: string): boolean {
   const { conversations, nav } = state.get();
   const { orgId = null, categoryId = null } = conversations[conversationId] ?? {};
-  return hearsEveryone(nav[workspaceIdFor({ orgId })], conversationId, categoryId) ? "all" : null;
+  return hearsEveryone(nav[workspaceIdFor({ orgId })], conversationId, categoryId);
 }

@@ -4,7 +4,7 @@ import { notifyIncoming } from "../../notifications/incoming";
 import { type Engine, engineMemory } from "../engine";
 import { conversationSummary } from "./conversation-summaries";
 import type { whoIsCalled } from "./mentioned";
-import { isOpenCall, threadOf } from "./thread-calls";
+import { isOpenCall } from "./thread-calls";
 
 type Calls = ReturnType<typeof whoIsCalled>;
 
@@ -26,7 +26,7 @@ export async function tellNews(engine: Engine): Promise<void> {
     const { id, conversationId, sortTs } = message;
     const current = (await engine.store.message(id)) ?? message;
     const { readUpTo } = await conversationSummary(engine, conversationId);
-    const isRead = threadOf(engine, message) && calls ? !isOpenCall(engine, id) : sortTs <= readUpTo;
+    const isRead = calls ? !isOpenCall(engine, id) : sortTs <= readUpTo;
     if (current.deleted || isRead) continue;
     const conversation = engine.state.get().conversations[conversationId] ?? null;
     notifyIncoming(engine, current, conversation, calls);

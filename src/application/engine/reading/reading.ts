@@ -22,7 +22,7 @@ import {
   viewedOffline,
   viewedThread,
 } from "./reading-place";
-import { endCalls, keepThreads, openCalls } from "./thread-calls";
+import { callsIn, keepThreads, openCalls } from "./thread-calls";
 
 const READ_AFTER = 400;
 
@@ -51,11 +51,9 @@ export function setReadingLatest(
   readOn(engine);
 }
 
-/** Whoever stands at the end of a conversation has soon read it, but may not have seen who calls them further up. */
+/** Whoever stays where they are has soon read what is there. */
 export function readOn(engine: Engine): void {
-  const { isFocused, isInSight } = readingPlace(engine);
-  if (isFocused) void hearCalls(engine, ({ rootId, messageId }) => !rootId && isInSight(messageId));
-  const conversationId = viewedConversation(engine) ?? viewedOffline(engine);
+  const { conversationId } = readingPlace(engine);
   if (conversationId) markReadSoon(engine, conversationId);
 }
 
@@ -89,11 +87,19 @@ export function markReadSoon(engine: Engine, conversationId: string, ifMissed?: 
     missed.delete(conversationId);
     timers.delete(conversationId);
     if (engine.live.aborted) return;
+    seeCalls(engine, conversationId);
     if (viewedConversation(engine) === conversationId) void markSeen(engine, conversationId);
     else if (viewedOffline(engine) === conversationId) void markShown(engine, conversationId);
     else for (const tell of tellMissed) tell();
   }, READ_AFTER);
   timers.set(conversationId, timer);
+}
+
+function seeCalls(engine: Engine, conversationId: string): void {
+  const place = readingPlace(engine);
+  if (!place.isFocused || place.conversationId !== conversationId) return;
+  const seen = callsIn(engine, conversationId).filter(({ messageId }) => place.isInSight(messageId));
+  for (const { rootId, at } of seen) void markThread(engine, conversationId, rootId, at);
 }
 
 /** The thread itself says what of it was seen, as long as it stays open. */
@@ -105,9 +111,8 @@ export function seeThreadSoon(engine: Engine, rootId: string, ifMissed: () => vo
 
 /** By the person's own word: with everything that was said in threads. */
 export async function markRead(engine: Engine, conversationId: string): Promise<void> {
-  const calls = openCalls(engine).filter((call) => call.conversationId === conversationId);
-  for (const { rootId, at } of calls) if (rootId) await markThread(engine, conversationId, rootId, at);
-  endCalls(engine, (call) => call.conversationId === conversationId);
+  const calls = callsIn(engine, conversationId);
+  for (const { rootId, at } of calls) await markThread(engine, conversationId, rootId, at);
   await markSeen(engine, conversationId);
 }
 

@@ -1,11 +1,12 @@
 /**
- * Who is named in a thread reads it there, and not at the end of its conversation: such a call counts until its thread was
- * seen. Any other counts until its conversation was read, and Activity leads to it until it was in sight.
+ * A call counts until its message was in sight, on any of the user's devices. Whoever has read on at the end of the
+ * conversation may have missed it further up, or in a thread.
  */
 import type { LocalMessage } from "../../messages/local-message";
 import type { Engine } from "../engine";
 import { keepWaiting } from "../messages/keep-waiting";
 import { type ThreadCall, threadMemory } from "../messages/thread-memory";
+import { hearsCallsForAll, whoIsCalled } from "./mentioned";
 
 /** The thread that shows a message: a conversation's own timeline has no replies, and that of a forum no posts. */
 export function threadOf(
@@ -15,24 +16,29 @@ export function threadOf(
   return threadRootId ?? (state.get().conversations[conversationId]?.format === "forum" ? id : null);
 }
 
+/** Or where it calls the user, which may be further up than they have read. */
 export function isSeenInThread(engine: Engine, message: LocalMessage): boolean {
+  const { seen, calls } = threadMemory(engine);
   const rootId = threadOf(engine, message);
-  return rootId !== null && message.sortTs <= (threadMemory(engine).seen.get(rootId) ?? 0);
+  const isInSeenThread = rootId !== null && message.sortTs <= (seen.get(rootId) ?? 0);
+  return isInSeenThread || calls.get(message.id)?.isSeen === true;
 }
 
 export function isOpenCall(engine: Engine, messageId: string): boolean {
   return threadMemory(engine).calls.get(messageId)?.isSeen === false;
 }
 
-/** In its threads. */
-export function callsIn(engine: Engine, conversationId: string): number {
-  return openCalls(engine).filter((call) => call.conversationId === conversationId && call.rootId).length;
+/** Newest first. */
+export function callsIn(engine: Engine, conversationId: string): ThreadCall[] {
+  return openCalls(engine).filter((call) => call.conversationId === conversationId);
 }
 
 /** Newest first. */
 export function openCalls(engine: Engine): ThreadCall[] {
-  const calls = [...threadMemory(engine).calls.values()];
-  return calls.filter(({ isSeen }) => !isSeen).sort((a, b) => b.at - a.at);
+  const calls = [...threadMemory(engine).calls.values()].filter(({ isSeen }) => !isSeen);
+  return calls
+    .filter(({ isForAll, conversationId }) => !isForAll || hearsCallsForAll(engine, conversationId))
+    .sort((a, b) => b.at - a.at);
 }
 
 export function seenCalls(engine: Engine): ThreadCall[] {
@@ -45,9 +51,13 @@ export function keepThreads(engine: Engine): void {
   void keepWaiting(engine);
 }
 
-export function noteCall(engine: Engine, message: LocalMessage, rootId: string | null): void {
-  const { id: messageId, conversationId, sortTs: at } = message;
-  threadMemory(engine).calls.set(messageId, { messageId, conversationId, rootId, at, isSeen: false });
+export function noteCall(engine: Engine, message: LocalMessage): void {
+  const { calls } = threadMemory(engine);
+  const { id: messageId, conversationId, threadRootId, sortTs: at } = message;
+  if (calls.has(messageId)) return;
+  const isForAll = whoIsCalled(engine, message) === "all";
+  const rootId = threadRootId ?? messageId;
+  calls.set(messageId, { messageId, conversationId, rootId, at, isForAll, isSeen: false });
   void keepWaiting(engine);
 }
 

@@ -397,19 +397,26 @@ test.each<[string, string, (place: CalledInThread) => Promise<unknown>]>([
   },
 );
 
-test("whoever has read on at the end is still led to who called them further up, until they have seen it", async () => {
+test("whoever reads on at the end is called from further up, on each device, until the message was in sight", async () => {
   const [one, other] = [await liveAccount(page.service, "Abe"), await liveAccount(page.service, "Bea")];
+  const [phone, laptop] = [await other.secondDevice(), await other.secondDevice()];
   const { id, say } = await groupOf(one, other);
   const { engine } = other;
-  const summary = () => engine.state.get().local[id];
-  await say(`@${engine.device.username}, can you drive?`);
-  await soon(() => expect(summary()).toMatchObject({ unread: 1, mentions: 1 }));
+  const counts = (...engines: Engine[]) => engines.map(({ state }) => state.get().local[id]);
+  const left = (mentions: number) => expect.objectContaining({ unread: 0, mentions });
+  await ensureConversation(laptop.engine, id);
+  laptop.engine.stop();
+  const called = await say(`@${engine.device.username}, can you drive?`);
+  await say("Lunch?");
+  await soon(() => expect(counts(engine)).toMatchObject([{ unread: 2, mentions: 1 }]));
   await openConversation(engine, id);
   setReadingLatest(engine, id, true);
-  await soon(() => expect(summary()).toMatchObject({ unread: 0, mentions: 0 }));
-  expect(openCalls(engine)).toHaveLength(1);
-  setReadingLatest(engine, id, false, () => true);
-  expect(openCalls(engine)).toEqual([]);
+  await soon(() => expect(counts(engine, phone.engine)).toEqual([left(1), left(1)]));
+  const back = await laptop.restart();
+  await soon(() => expect(counts(back)).toEqual([left(1)]));
+
+  setReadingLatest(engine, id, false, (messageId) => messageId === called);
+  await soon(() => expect(counts(engine, phone.engine, back)).toEqual([left(0), left(0), left(0)]));
 });
 
 test("a thread that was seen leaves its conversation unread, also while the service hasn't heard of it", async () => {
