@@ -239,10 +239,16 @@ test("an Enter that is pressed twice, or held, sends no draft where it leads", a
   await page.keyboard.press("Control+k");
   await page.keyboard.type("Cleo");
   await page.getByRole("option", { name: /^Cleo/ }).waitFor();
+  const pressedAt = Date.now() / 1000;
   for (const _ of ["meant", "held", "held"]) await page.keyboard.down("Enter");
   await page.keyboard.up("Enter");
-  await page.keyboard.press("Enter");
   await cleo.and(page.locator(":focus")).waitFor();
+  // A busy machine takes a while to pass it on.
+  await page.waitForTimeout(500);
+  const keys = await page.context().newCDPSession(page);
+  const again = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13, timestamp: pressedAt + 0.2 };
+  for (const type of ["keyDown", "keyUp"] as const)
+    await keys.send("Input.dispatchKeyEvent", { ...again, type });
   await page.keyboard.type("thought");
   expect(await cleo.inputValue()).toBe("Half a thought");
 });

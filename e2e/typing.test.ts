@@ -238,6 +238,38 @@ test("whoever opens a thread writes in it at once, and on the way to a person no
   expect(await box.inputValue()).toBe("");
 });
 
+test("whoever goes to somebody they know, or to a message, writes there from the first letter", async () => {
+  const { users } = await ask(service, ben, "GET /v1/users/search?q=ada");
+  await openDirect(service, ben, { userId: users[0].id });
+  const search = (words: string) => async () => {
+    await page.keyboard.press("Control+k");
+    await page.keyboard.type(words);
+    await dialog.getByRole("option", { name: new RegExp(`^${words}`) }).waitFor();
+    await page.keyboard.press("Enter");
+  };
+  const message = async () => {
+    await page.getByRole("link", { name: "Home and messages" }).click();
+    await page.getByRole("tab", { name: "Suggested" }).click();
+    await press(page, "Message Ben");
+  };
+  const roads: [string, () => Promise<unknown>][] = [
+    ["Ben", search("Ben")],
+    ["Ben", message],
+    ["general", search("Who waters")],
+  ];
+  for (const [name, go] of roads) {
+    for (const path of ["/v1/conversations/dm", `/v2/conversations/${general}/messages`]) {
+      service.trouble({ kind: "delay", ms: 400, path });
+    }
+    await go();
+    await page.keyboard.type("hello");
+    const field = page.getByRole("textbox", { name: `Message ${name}` });
+    expect([name, await field.inputValue()]).toEqual([name, "hello"]);
+    await field.fill("");
+  }
+  await page.locator(".rail").getByRole("button", { name: "Makers" }).click();
+});
+
 test("a word that is put together from several keys stays whole when its place comes meanwhile", async () => {
   await page.getByRole("link", { name: "Channel general" }).click();
   const keys = await page.context().newCDPSession(page);

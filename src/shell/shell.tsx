@@ -150,7 +150,7 @@ async function loadAhead(): Promise<void> {
 /** Its screens load with the first one. */
 function Call() {
   const engine = useEngine();
-  const isThere = useAppState(({ call }) => call.phase !== "idle" || call.wayBack !== null);
+  const isThere = useAppState(({ call }) => call.phase !== "idle");
   return isThere && <CallOverlay onClose={() => hangUp(engine)} />;
 }
 

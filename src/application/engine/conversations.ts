@@ -2,6 +2,7 @@
 import { type Conversation, ConversationAnswer } from "../../../contract/conversations/conversation-records";
 import { ApiError } from "../api/api";
 import { path } from "../api/path";
+import { otherDmMember } from "../lists/conversation-names";
 import type { AppState } from "../state/app-state";
 import { addPeople, forgetCallIn } from "../state/state-changes";
 import { keepUnchanged } from "../state/unchanged";
@@ -121,8 +122,12 @@ async function loadChanged(engine: Engine, changed: readonly string[]): Promise<
   await Promise.all(loads.map((load) => untilAnswered(engine, load)));
 }
 
-/** Answers the id also when the conversation has become invisible to the user meanwhile. */
+/** One that exists opens at once. Answers the id also when it has become invisible to the user meanwhile. */
 export async function openDirectConversation(engine: Engine, userId: string): Promise<string> {
+  const known = Object.values(engine.state.get().conversations).find(
+    (conversation) => otherDmMember(conversation, engine.device.userId)?.id === userId,
+  );
+  if (known) return known.id;
   const { conversation } = await engine.api.json("POST", "/v1/conversations/dm", ConversationAnswer, {
     body: { userId },
   });

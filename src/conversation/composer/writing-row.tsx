@@ -11,7 +11,7 @@ import { typeInto } from "./type-into";
 import type { MessageForm, MessageFormProps } from "./use-message-form";
 import { useStrayWords } from "./use-stray-words";
 
-/** Until then, nobody can have seen what stands in the field. */
+/** So long after it was drawn, nobody can have seen what stands in the field. */
 const UNSEEN_MS = 300;
 
 interface WritingRowProps extends MessageFormProps {
@@ -33,8 +33,8 @@ export function WritingRow(props: WritingRowProps) {
     field.current?.focus();
     void outgoing.sendRich(rich);
   });
-  /** When the field got the focus, and what stood there. */
-  const came = useRef({ at: 0, text });
+  /** What stood there when the field got the focus, and when that was drawn. */
+  const came = useRef({ text, drawnAt: 0 });
   const pressKey = (event: KeyboardEvent) => {
     if (commands.takeKey(event) || mentions.takeKey(event)) return;
     if (event.key === "Escape" && replyTo) {
@@ -44,7 +44,7 @@ export function WritingRow(props: WritingRowProps) {
       event.preventDefault();
       // Held down or pressed twice, the key that has led here sends no draft.
       const isDraft = text !== "" && text === came.current.text;
-      const isStray = isDraft && event.timeStamp - came.current.at < UNSEEN_MS;
+      const isStray = isDraft && event.timeStamp - came.current.drawnAt < UNSEEN_MS;
       if (!event.repeat && !isStray) void form.sendComposerMessage();
     }
   };
@@ -65,8 +65,10 @@ export function WritingRow(props: WritingRowProps) {
         mentions={mentions}
         commands={commands}
         onValue={form.handleComposerInput}
-        onFocus={({ timeStamp }) => {
-          came.current = { at: timeStamp, text };
+        onFocus={() => {
+          const now = { text, drawnAt: Number.POSITIVE_INFINITY };
+          came.current = now;
+          requestAnimationFrame(() => setTimeout(() => (now.drawnAt = performance.now())));
         }}
         onKeyDown={pressKey}
         onLeave={form.leave}

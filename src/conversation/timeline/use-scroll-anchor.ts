@@ -5,6 +5,7 @@
  * to a message.
  */
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { dialogFocusStack } from "../../application/ui/keys/focus";
 import { useReducedMotion } from "../../people/look/motion";
 
 /** Whoever is this near to the end follows it. */
@@ -161,16 +162,17 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
     following.current = false;
     target.current = { row, hasArrived: motion === "instant" || Math.abs(top - box.scrollTop) < 1 };
     box.scrollTo({ top, behavior: motion });
-    if (!isWriting()) row.focus({ preventScroll: true });
+    if (!isBusy()) row.focus({ preventScroll: true });
   };
 
   return { scroller, onScroll, away, unseen, latest, jumpTo };
 }
 
-/** Whoever was led here may have begun a message by now, and goes on with it. */
-function isWriting(): boolean {
+/** Whoever was led here may have begun a message by now, or opened something above it, and goes on with that. */
+function isBusy(): boolean {
   const { activeElement } = document;
-  return activeElement instanceof HTMLTextAreaElement && activeElement.value !== "";
+  const isWriting = activeElement instanceof HTMLTextAreaElement && activeElement.value !== "";
+  return isWriting || dialogFocusStack.length > 0;
 }
 
 /** Whoever writes wants to see what they have written. */

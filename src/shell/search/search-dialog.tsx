@@ -59,14 +59,11 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
     setShown(PAGE_SIZE);
     toFirst();
   };
-  const open = async (row: SearchRow) => {
+  const open = (row: SearchRow) => {
     if (query) rememberSearch(engine, query);
-    try {
-      await goThere(async (goTo) => row.open(goTo));
-    } catch (error) {
-      engine.notice("error", errorMessageOr(error, "Couldn't open that."));
-    }
-    // Until then it has the focus: what is typed on isn't for the place below.
+    goThere(async (goTo) => row.open(goTo)).catch((error) =>
+      engine.notice("error", errorMessageOr(error, "Couldn't open that.")),
+    );
     onClose();
   };
   const { activeKey, list, move, toFirst } = useActiveRow(rows, isSearching, open);
@@ -104,12 +101,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
       />
       <div ref={list} id={PANEL} className="search-dialog-results">
         {!query && <RecentSearches onChoose={search} />}
-        <SearchResults
-          sections={sections}
-          query={query}
-          activeKey={activeKey}
-          onOpen={(row) => void open(row)}
-        />
+        <SearchResults sections={sections} query={query} activeKey={activeKey} onOpen={open} />
         {(held > shown || hasNext) && (
           <button
             type="button"

@@ -8,7 +8,7 @@ import type { SearchRow } from "./search-rows";
 export function useActiveRow(
   rows: readonly SearchRow[],
   isSearching: boolean,
-  open: (row: SearchRow) => Promise<void>,
+  open: (row: SearchRow) => void,
 ) {
   const [chosen, choose] = useState<string | null>(null);
   const [isAwaited, setAwaited] = useState(false);
@@ -28,13 +28,13 @@ export function useActiveRow(
       choose(rows[Math.max(0, Math.min(rows.length - 1, active + step))]?.key ?? null);
     } else if (event.key === "Enter") {
       event.preventDefault();
-      if (row) void open(row);
+      if (row) open(row);
       else setAwaited(isSearching);
     }
   };
   const openAwaited = useEffectEvent(() => {
     setAwaited(false);
-    if (row) void open(row);
+    if (row) open(row);
   });
   const isThere = isAwaited && !isSearching;
   useEffect(() => {

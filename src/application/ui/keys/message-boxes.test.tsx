@@ -1,9 +1,10 @@
-import { cleanup, render, screen } from "@testing-library/react";
+import { act, cleanup, render, screen } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
-import { useRef } from "react";
+import { useRef, useState } from "react";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { leadOn } from "../../navigation/leaving";
 import { navigateTo, useRoute } from "../../navigation/routes";
+import { useFocusTrap } from "./focus";
 import { goThere, type Place, useMessageBox } from "./message-boxes";
 
 const CHANNEL = { section: "home", conversationId: "general" } as const;
@@ -15,6 +16,26 @@ function MessageBox(place: Place) {
   return (
     <div className="composer">
       <textarea ref={field} aria-label={place.threadRoot ?? place.conversationId ?? ""} />
+    </div>
+  );
+}
+
+let hangUp = () => {};
+
+function Call() {
+  const [isOver, setOver] = useState(false);
+  hangUp = () => setOver(true);
+  return !isOver && <Stage />;
+}
+
+function Stage() {
+  const stage = useRef<HTMLDivElement>(null);
+  useFocusTrap(stage, true);
+  return (
+    <div ref={stage}>
+      <button type="button" onClick={() => hangUp()}>
+        Hang up
+      </button>
     </div>
   );
 }
@@ -124,5 +145,23 @@ test("on a way that takes a while nobody hears them, and it leads no one who has
     await drawn();
     await userEvent.keyboard("Tea?");
     expect(written()).toEqual([`${place}: Tea?`]);
+  }
+});
+
+test("words for somebody who has hung up, or can't be reached, are for nobody to their end", async () => {
+  const refused = () => goThere(() => Promise.reject(new Error("They take no messages."))).catch(() => {});
+  const ends: [string, () => unknown, string[]][] = [
+    ["the others end the call", () => act(() => hangUp()), []],
+    ["nobody is reached", async () => [await press("Hang up"), await refused()], []],
+    ["they end it themselves", () => press("Hang up"), ["general: lend me money?"]],
+  ];
+  for (const [end, happen, expected] of ends) {
+    await userEvent.click(screen.getByRole("textbox"));
+    const call = render(<Call />);
+    await userEvent.keyboard("Can you ");
+    await happen();
+    await userEvent.keyboard("lend me money?");
+    expect([end, ...written()]).toEqual([end, ...expected]);
+    call.unmount();
   }
 });

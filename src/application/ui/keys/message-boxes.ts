@@ -31,9 +31,15 @@ interface MessageBox extends Place {
 
 const NOWHERE: Place = { conversationId: null, threadRoot: null };
 
+const PAUSE_MS = 2000;
+
 const boxes = new Set<MessageBox>();
 /** Where the person speaks. It may be gone: then nobody hears them until they choose another place. */
 let side: Place = parseRoute(window.location.pathname);
+/** When the last letter came, unless they have pressed or opened something since. */
+let typedAt = Number.NEGATIVE_INFINITY;
+/** Whoever the words were meant for is gone, and so is what follows without a pause. */
+let isForNobody = false;
 
 const boxOf = (place: Place) =>
   [...boxes].find(
@@ -105,6 +111,7 @@ for (const name of ["click", "contextmenu"] as const) {
   window.addEventListener(
     name,
     ({ target, detail, button }) => {
+      typedAt = Number.NEGATIVE_INFINITY;
       if (!(target instanceof Element) || isCovered()) return;
       speakAt(target);
       // Keys press, too, and go on from there.
@@ -117,22 +124,30 @@ for (const name of ["click", "contextmenu"] as const) {
   );
 }
 
-// What has closed may have given the focus back to another box.
-whenUncovered.add(() => isOwed && focusBox());
+/**
+ * After something has closed, or has led nowhere. In the middle of words that was by itself, such as a call that the others
+ * have ended: the rest isn't for the place below.
+ */
+function comeBack(isToBox: boolean): void {
+  isForNobody = performance.now() - typedAt < PAUSE_MS;
+  if (isForNobody) boxWithFocus()?.field.current?.blur();
+  else if (isToBox) focusBox();
+}
+// The focus may have been given back to another box.
+whenUncovered.add(() => comeBack(isOwed));
 
 const CONTROLS = "a, button, summary, input";
-const PAUSE_MS = 2000;
-/** When the last letter came that found no field. */
-let strayAt = Number.NEGATIVE_INFINITY;
 
-// In the middle of such words a space or an Enter presses nothing: the rest would reach whoever is behind a dialog.
+// In the middle of words a space or an Enter presses nothing that has come to have the focus.
 window.addEventListener(
   "keydown",
   (event) => {
     const { key, timeStamp } = event;
     const isPress = (key === " " || key === "Enter") && document.activeElement?.matches(CONTROLS);
-    if (!isPress || isHeard() || timeStamp - strayAt > PAUSE_MS) return;
-    if (key === "Enter") strayAt = Number.NEGATIVE_INFINITY;
+    const isAmidWords = timeStamp - typedAt < PAUSE_MS;
+    // Shift only leads to the next letter.
+    if (!isWriting(event) && key !== "Shift") typedAt = Number.NEGATIVE_INFINITY;
+    if (!isPress || !isAmidWords || isHeard()) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   },
@@ -141,10 +156,11 @@ window.addEventListener(
 
 // After everybody else: a key that has done something isn't typed.
 window.addEventListener("keydown", (event) => {
-  const isStray = !event.defaultPrevented && isWriting(event) && !isHeard() && event.key !== " ";
-  strayAt = isStray ? event.timeStamp : Number.NEGATIVE_INFINITY;
   // A space presses what has the focus.
-  if (event.defaultPrevented || event.key === " " || !isWriting(event) || isCovered()) return;
+  if (event.defaultPrevented || event.key === " " || !isWriting(event)) return;
+  isForNobody &&= event.timeStamp - typedAt < PAUSE_MS;
+  typedAt = event.timeStamp;
+  if (isForNobody || isCovered()) return;
   // A whole screen has the focus by the app's doing.
   speakAt(document.activeElement?.parentElement ?? null);
   if (!isInField()) boxOf(side)?.field.current?.focus({ preventScroll: true });
@@ -158,6 +174,7 @@ function arrive(isAgain: boolean): void {
   const isOther = conversationId !== side.conversationId || ![null, side.threadRoot].includes(threadRoot);
   const isNew = isAgain || isOther;
   side = { conversationId, threadRoot };
+  typedAt = Number.NEGATIVE_INFINITY;
   if (isNew) focusBox();
   // By then it is drawn, and what has led there is closed. From a panel, the focus goes back to where it was.
   const settle = () => (isNew || document.activeElement === document.body) && focusBox();
@@ -171,13 +188,16 @@ export type GoTo = (...there: Parameters<typeof navigateTo>) => unknown;
 
 /**
  * For ways to another place that wait for the service: what is typed meanwhile is for nobody. Whoever has gone elsewhere by
- * then stays there. Fails as the move does.
+ * then, or has opened something in place of what leads there, stays with that. Fails as the move does.
  */
 export async function goThere(move: (goTo: GoTo) => Promise<unknown>): Promise<void> {
   const before = side;
   let { pathname } = window.location;
+  const level = Math.max(0, dialogFocusStack.length - 1);
+  const start = dialogFocusStack[level];
   const goTo: GoTo = (route, replace) => {
-    if (window.location.pathname !== pathname) return false;
+    const opened = dialogFocusStack[level];
+    if (window.location.pathname !== pathname || (opened && opened !== start)) return false;
     pathname = routePath(route);
     return arriveAt(pathname, replace);
   };
@@ -185,8 +205,15 @@ export async function goThere(move: (goTo: GoTo) => Promise<unknown>): Promise<v
   focusBox();
   try {
     await move(goTo);
+  } catch (error) {
+    // Who types on hasn't seen that yet.
+    typedAt = performance.now();
+    throw error;
   } finally {
     // It has led nowhere.
-    if (side === NOWHERE) side = before;
+    if (side === NOWHERE) {
+      side = before;
+      comeBack(true);
+    }
   }
 }
