@@ -5,7 +5,7 @@ import { makeEngine, type TestEngineOptions } from "../../testing/engine";
 import { makeMessage } from "../../testing/local-message";
 import { byId, makeConversation } from "../../testing/records";
 import { ApiError } from "../api/api";
-import { openConversation, reloadStretch } from "../engine/messages/windows";
+import { openConversation } from "../engine/messages/windows";
 import { backupCopies, doubtMessages, findMessages } from "./backup-copies";
 import { sealMessage } from "./history-items";
 import { HISTORY, runHistory, unlockHistoryBackup } from "./live-history";
@@ -140,7 +140,6 @@ test("what was sealed for this account comes back from the backup alone, and sta
   await runHistory(engine);
   expect(shown()).toEqual(["m"]);
   expect((await findMessages(engine, () => true, 9)).map(({ id }) => id)).toEqual(["m"]);
-  await reloadStretch(engine, "c1");
   await openConversation(engine, null);
   await openConversation(engine, "c1");
   expect(shown()).toEqual(["m"]);

@@ -74,23 +74,6 @@ export function withVotes(message: LocalMessage, votes: readonly Vote[]): LocalM
   return { ...message, rich: applyVotes(message.rich, votes) };
 }
 
-/** Without what these people have made of it. */
-export function withoutPeople(message: LocalMessage, userIds: ReadonlySet<string>): LocalMessage {
-  const { reactions, rich } = message;
-  const involved = [...Object.values(reactions).flat(), ...Object.keys(rich?.votes ?? {})];
-  if (!involved.some((id) => userIds.has(id))) return message;
-  const left = Object.entries(reactions).flatMap(([emoji, ids]) => {
-    const others = ids.filter((id) => !userIds.has(id));
-    return others.length > 0 ? [[emoji, others]] : [];
-  });
-  const votes = Object.entries(rich?.votes ?? {}).filter(([id]) => !userIds.has(id));
-  return {
-    ...message,
-    reactions: Object.fromEntries(left),
-    rich: rich?.votes ? { ...rich, votes: Object.fromEntries(votes) } : rich,
-  };
-}
-
 export function withPinned(message: LocalMessage, pinned: boolean): LocalMessage {
   return message.pinned === pinned ? message : { ...message, pinned };
 }

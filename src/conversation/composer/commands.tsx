@@ -28,8 +28,6 @@ export interface Commands {
   /** Whether the key was meant for the suggestions. */
   takeKey(event: KeyboardEvent): boolean;
   run(text: string): Promise<CommandOutcome>;
-  /** For a thread, and a text with files, where no command runs: whoever reads there isn't to read one, either. */
-  keepBack?(text: string): Promise<CommandOutcome>;
 }
 
 /** Each is a hook of the composer. */
@@ -42,18 +40,12 @@ export function useCommands(place: CommandPlace): Required<Commands> {
     list: sources.map(({ list }, at) => createElement(Fragment, { key: at }, list)),
     highlighted: sources.find(({ highlighted }) => highlighted)?.highlighted ?? null,
     takeKey: (event) => sources.some((source) => source.takeKey(event)),
-    run: (text) => firstTo(sources, (source) => source.run(text)),
-    keepBack: (text) => firstTo(sources, (source) => source.keepBack?.(text)),
+    async run(text) {
+      for (const source of sources) {
+        const outcome = await source.run(text);
+        if (outcome !== "message") return outcome;
+      }
+      return "message";
+    },
   };
-}
-
-async function firstTo(
-  sources: readonly Commands[],
-  take: (source: Commands) => Promise<CommandOutcome> | undefined,
-): Promise<CommandOutcome> {
-  for (const source of sources) {
-    const outcome = (await take(source)) ?? "message";
-    if (outcome !== "message") return outcome;
-  }
-  return "message";
 }

@@ -95,9 +95,7 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
 
   /** A command doesn't answer anything. */
   const runCommand = async (taken: Taken): Promise<void> => {
-    const { run, keepBack } = options.commands;
-    const mayRun = taken.files.length === 0 && !threadRoot;
-    const outcome = await (mayRun ? run : keepBack)(taken.written.text.trim());
+    const outcome = await options.commands.run(taken.written.text.trim());
     if (outcome === "message") return post(taken);
     if (outcome === "kept") return comeBack(taken);
     writing.letGo(taken.written);
@@ -119,8 +117,9 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
     if (!text && files.length === 0) return;
     clearComposerNotice(conversationId);
     const taken = { written: writing.take(), files, answered: outgoing.takeAnswered() };
+    const mayBeCommand = text.startsWith("/") && files.length === 0 && !threadRoot;
     await chains(engine).run(threadRoot ?? conversationId, () =>
-      text.startsWith("/") ? runCommand(taken) : post(taken),
+      mayBeCommand ? runCommand(taken) : post(taken),
     );
   };
 }

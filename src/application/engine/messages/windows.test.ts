@@ -7,7 +7,7 @@ import { ApiError } from "../../api/api";
 import { setReadingLatest } from "../reading/reading";
 import { readingPlace, viewedConversation } from "../reading/reading-place";
 import { ingest } from "./receive";
-import { loadAround, loadLatest, loadOlder, openConversation, reloadStretch, WINDOWS } from "./windows";
+import { loadAround, loadLatest, loadOlder, openConversation, WINDOWS } from "./windows";
 
 function said(conversationId: string, at: number): ServerMessage {
   return {
@@ -96,22 +96,6 @@ test("a jump that overtakes the opening isn't overtaken by it in turn", async ()
   waiting[1]?.(pageOf("a", [1, 2], true));
   await jump;
   expect([shown("a"), waiting.length]).toEqual([["1", "2"], 2]);
-});
-
-test("what is loaded anew stays out of the stretch that somebody jumps to meanwhile", async () => {
-  const { engine, shown } = await setUp();
-  await openConversation(engine, "a");
-  engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [11, 13]);
-  await reloadStretch(engine, "a");
-  expect(shown("a")).toEqual(["11", "13"]);
-
-  engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [11, 14]);
-  vi.spyOn(engine.store, "removeMessage").mockImplementationOnce(async () => {
-    engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [1, 2], true);
-    await loadAround(engine, "a", "a-1");
-  });
-  await reloadStretch(engine, "a");
-  expect(shown("a")).toEqual(["1", "2"]);
 });
 
 test("older pages come one at a time, go on where the last one ended, and say when they can't", async () => {

@@ -30,7 +30,7 @@ import {
   serverPlace,
   windowVersion,
 } from "./first-page";
-import { fetchHistory, HISTORY_PAGE_SIZE, type HistoryRange, notAvailable, storedCopies } from "./history";
+import { HISTORY_PAGE_SIZE, notAvailable, storedCopies } from "./history";
 import { keepUnsentBehind } from "./message-status";
 
 const memory = engineMemory(() => ({
@@ -285,49 +285,6 @@ export async function loadAround(
     historyReady: true,
     preview: false,
   }));
-}
-
-/** Shows the same stretch as the service has it by now: with what the user may see again, and without the rest. */
-export async function reloadStretch(engine: Engine, id: string): Promise<void> {
-  const version = windowVersion(engine, id);
-  const isOvertaken = () => windowVersion(engine, id) !== version;
-  const window = engine.state.get().messages[id];
-  if (!window?.historyReady) return;
-  const { items, hasMore, detached } = window;
-  const [first, last] = [items[0], items.at(-1)];
-  const served: { id: string; serverTs: number }[] = [];
-  // Scrolling up goes on behind the pages that were there, whatever has been taken out of them since.
-  const places = [first?.sortTs, serverPlace(engine, id)?.oldest].filter((time) => typeof time === "number");
-  const end = Math.min(...places);
-  let range: HistoryRange = detached && last ? { before: last.sortTs + 1 } : {};
-  for (;;) {
-    const { messages, nextCursor } = await fetchHistory(engine, id, range);
-    if (isOvertaken()) return;
-    served.push(...messages);
-    const oldest = messages.at(-1);
-    if (!nextCursor || !oldest) break;
-    if (oldest.serverTs <= end) {
-      // There is more before what seemed to be the beginning.
-      if (!hasMore && !detached) return await loadLatest(engine, id);
-      break;
-    }
-    range = { before: nextCursor.serverTs, beforeId: nextCursor.id };
-  }
-  const from = hasMore && first ? first.sortTs : 0;
-  const shown = await storedCopies(
-    engine,
-    served.filter(({ serverTs }) => serverTs >= from),
-  );
-  const ids = new Set(served.map((message) => message.id));
-  const gone = new Set(
-    items.filter((item) => isKeptByService(item) && !ids.has(item.id)).map((item) => item.id),
-  );
-  for (const goneId of gone) await engine.store.removeMessage(goneId);
-  engine.state.update((state) => {
-    const left = (state.messages[id]?.items ?? []).filter((item) => !gone.has(item.id));
-    // Another stretch may stand there by now.
-    return setMessageWindow(state, id, isOvertaken() ? left : [...shown, ...left]);
-  });
 }
 
 /** Back to the newest messages. */
