@@ -18,7 +18,7 @@ const open = (path: string) => follow(page, path);
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 /** As soon as it can be pressed: some wait for what is being loaded. Whoever comes there by keys has pressed another one. */
 const enterOn = async (name: string) => {
-  await page.getByRole("button", { name, exact: true, disabled: false }).press("Shift");
+  await page.getByRole("button", { name, exact: true, disabled: false }).press("F9");
   await page.keyboard.press("Enter");
 };
 /** Without waiting for anything to be drawn anew: the keys go where the focus is. */
@@ -46,8 +46,7 @@ test("through a list that is being written", async () => {
     await enterOn("Add a rule");
     await page.keyboard.type(title);
   }
-  await button("Move rule 4 up").focus();
-  await enter();
+  await enterOn("Move rule 4 up");
   await enter();
   expect(await titles()).toEqual(["One", "Four", "Two", "Three"]);
   await enter();

@@ -21,7 +21,7 @@ await signUpIn(page, service, community, "Ada", "ADMIN");
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 /** Whoever comes there by keys has pressed another one. */
 const enterOn = async (name: string) => {
-  await button(name).first().press("Shift");
+  await button(name).first().press("F9");
   await page.keyboard.press("Enter");
 };
 

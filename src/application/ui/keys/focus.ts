@@ -44,7 +44,7 @@ function waitFor(control: HTMLElement): void {
 export function rememberFocus(opened: Element | null): () => void {
   const { activeElement } = document;
   const opener = opened?.contains(activeElement) ? before?.deref() : (activeElement as HTMLElement | null);
-  if (!opener?.isConnected) return () => {};
+  if (!opener?.isConnected || opener === document.body) return () => {};
   const place = new Range();
   place.selectNode(opener);
   return () => {

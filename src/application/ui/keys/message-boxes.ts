@@ -98,6 +98,7 @@ function speakAt(element: Element | null): void {
 const STEERED = 'input[type="range"], [controls]';
 
 const isInField = () => takesText(document.activeElement);
+const isWritingElsewhere = () => isInField() && !boxWithFocus();
 /** A letter chooses something there, or is written. */
 const isHeard = () => isInField() || document.activeElement?.matches("select") === true;
 
@@ -117,8 +118,7 @@ for (const name of ["click", "contextmenu"] as const) {
       // Keys press, too, and go on from there.
       const isByMouse = detail > 0 || button === 2;
       const isMarking = window.getSelection()?.isCollapsed === false;
-      const isElsewhere = isInField() && !boxWithFocus();
-      if (isByMouse && !isMarking && !isElsewhere && !target.closest(STEERED)) focusBox();
+      if (isByMouse && !isMarking && !isWritingElsewhere() && !target.closest(STEERED)) focusBox();
     },
     { capture: true },
   );
@@ -131,7 +131,7 @@ for (const name of ["click", "contextmenu"] as const) {
 function comeBack(isToBox: boolean): void {
   isForNobody = performance.now() - typedAt < PAUSE_MS;
   if (isForNobody) boxWithFocus()?.field.current?.blur();
-  else if (isToBox) focusBox();
+  else if (isToBox && !isWritingElsewhere()) focusBox();
 }
 // The focus may have been given back to another box.
 whenUncovered.add(() => comeBack(isOwed));
