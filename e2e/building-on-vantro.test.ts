@@ -1,5 +1,6 @@
 /** An evening of somebody who builds: a bot that answers in a community, and a website that people sign in to. */
 import { type ChildProcess, spawn } from "node:child_process";
+import { fileURLToPath } from "node:url";
 import * as oauth from "oauth4webapi";
 import type { Page } from "playwright-core";
 import { afterAll, expect, test } from "vitest";
@@ -10,7 +11,7 @@ import { follow, press, signUpIn } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const SITE = "https://seeds.test/signed-in";
-const BOT = new URL("./dice-bot.mjs", import.meta.url).pathname;
+const BOT = fileURLToPath(new URL("./dice-bot.mjs", import.meta.url));
 
 const service = await serviceForFile();
 const community = await newCommunity(service, await newPerson(service, "Host"));
@@ -44,7 +45,7 @@ async function nextAnswer(path: string): Promise<{ answer: Promise<{ redirect: s
   return { answer };
 }
 
-test("a bot answers one person and everybody, until it is removed", async () => {
+test("a bot answers one person and everybody, and posts by itself, until it is removed", async () => {
   await open("/settings/developer");
   await press(page, "New bot");
   await page.getByLabel("Bot name").fill("Dice");
@@ -73,6 +74,7 @@ test("a bot answers one person and everybody, until it is removed", async () => 
   await field.fill("/roll sides:1");
   await field.press("Enter");
   await page.locator(".message-row").getByText("Ada rolled 1 of 1").waitFor();
+  await page.locator(".message-row").getByText("Who is next?").waitFor();
 
   await open("/workspace/bots");
   await press(page, "Remove");
@@ -81,10 +83,7 @@ test("a bot answers one person and everybody, until it is removed", async () => 
   await open(`/home/c/${community.channels.general}`);
   await field.fill("/roll ");
   await field.press("Enter");
-  await page.getByText("/roll isn't there any more. Send it again to post it for everybody.").waitFor();
-  // Nobody takes it any more, so it is said like any other word.
-  await field.press("Enter");
-  await page.locator(".message-row").getByText("/roll", { exact: true }).waitFor();
+  await page.getByText("/roll isn't there any more.").waitFor();
 });
 
 test("a website signs somebody in, and doesn't know them any more once that is taken back", async () => {

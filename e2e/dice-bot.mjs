@@ -25,9 +25,11 @@ await ask("PUT", "commands", {
 
 for (;;) {
   const { interactions } = await ask("GET", "interactions?wait=25");
-  for (const { id, command, options, user } of interactions) {
+  for (const { id, command, options, user, channelId } of interactions) {
     const rolled = 1 + Math.floor(Math.random() * (options.sides ?? 6));
     const content = `${user.displayName} rolled ${rolled} of ${options.sides ?? 6}`;
     await ask("POST", `interactions/${id}/reply`, { content, private: command === "secret" });
+    // Nobody has asked for this one.
+    if (command === "roll") setTimeout(ask, 1000, "POST", "messages", { channelId, content: "Who is next?" });
   }
 }

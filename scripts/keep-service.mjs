@@ -44,7 +44,9 @@ export async function keepService(data, administrators = []) {
     if (answerer === "stranger") leave();
     if (answerer !== "nobody") return;
     const { port } = new URL(origin);
-    if (await isFree(port)) own = (await startService(data, port, administrators))?.own ?? null;
+    if (!(await isFree(port))) return;
+    own = (await startService(data, port, administrators))?.own ?? null;
+    if (own) console.log("E-mails that the service would send appear here from now on.");
   };
   const watching = (async () => {
     for await (const _ of setInterval(LOOK_EVERY, null, { signal: watch.signal })) {
@@ -54,6 +56,8 @@ export async function keepService(data, administrators = []) {
 
   return {
     origin,
+    /** It was started here, and tells of its e-mails here. */
+    isOwn: own !== null,
     async stop() {
       watch.abort();
       await watching;

@@ -40,7 +40,11 @@ await runCommand(async () => {
   checkWritable(records, 0o700);
   const service = await keepService(records, options.administrator);
 
-  console.log("Vantro opens. E-mails that the service would send appear here; Ctrl+C ends everything.");
+  console.log(
+    service.isOwn
+      ? "Vantro opens. E-mails that the service would send appear here; Ctrl+C ends everything."
+      : "Vantro opens. E-mails that the service would send appear in the terminal where it runs already; Ctrl+C ends this one.",
+  );
   const code = await run(command, [...words, ...links], {
     stdio: ["pipe", "inherit", "inherit"],
     env: { ...process.env, VANTRO_TEST_USER_DATA: profile, VANTRO_TEST_API_ORIGIN: service.origin },

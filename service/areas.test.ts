@@ -54,7 +54,7 @@ function sourcesOf(folder: string): string[] {
 }
 
 /** They keep something, and none of it has to go with an account. */
-const KEEP_IT_WITHOUT_ITS_MAKER = ["expressions", "guides", "reaction-roles", "webhooks"];
+const KEEP_IT_WITHOUT_ITS_MAKER = ["expressions", "guides", "reaction-roles", "usage", "webhooks"];
 
 test("an area that keeps something says what of it goes with an account", async () => {
   const areas = readdirSync(import.meta.dirname).filter((name) =>

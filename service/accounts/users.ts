@@ -5,6 +5,7 @@ import { foldText } from "../../contract/text/searching";
 import { newId } from "../secrets";
 import type { Service } from "../service";
 import type { UserRecord } from "./records";
+import { isUsernameTaken } from "./usernames";
 
 const AVATAR_COLORS = 8;
 /** Leaves room for a number behind it. */
@@ -28,7 +29,7 @@ function freeUsername(service: Service, name: string): string {
     .replace(/[^a-z0-9._]/g, "");
   const base = plain.slice(0, LONGEST_BASE).replace(/^[._]+|[._]+$/g, "") || "user";
   const isTaken = (candidate: string) =>
-    usernameProblem(candidate) !== null || service.users.listBy("username", candidate).length > 0;
+    usernameProblem(candidate) !== null || isUsernameTaken(service, candidate);
   let username = base;
   for (let number = 2; isTaken(username); number++) username = `${base}${number}`;
   return username;

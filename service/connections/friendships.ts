@@ -3,6 +3,7 @@ import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { acceptRequest } from "../conversations/requests";
 import { ApiFailure } from "../failure";
+import { answerList } from "../long-answer";
 import { describePerson, summaryOf } from "../people/describe";
 import { findByUsername } from "../people/finding";
 import {
@@ -15,6 +16,7 @@ import { acceptsRequests, isSuggestable } from "../people/messaging-privacy";
 import { mayMeet } from "../people/reach";
 import { sightsOf } from "../people/sight";
 import { directId } from "../rights/direct";
+import { memberIdsOfOrg } from "../rights/org-members";
 import { orgTables, placeTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
@@ -77,10 +79,8 @@ export function friendshipRoutes(service: Service): Routes {
       return { ok: true };
     },
 
-    "GET /v2/people/suggested": (call) => {
-      const { user } = signedInUser(service, call);
-      return { people: suggestedFor(service, user.id) };
-    },
+    "GET /v2/people/suggested": (call) =>
+      answerList(service, call, "people", (userId) => suggestedFor(service, userId)),
   };
 }
 
@@ -152,28 +152,30 @@ function announceBoth(service: Service, userId: string, otherId: string): void {
 }
 
 /** People from one's communities, those first with whom one shares the most. Guests meet nobody there. */
-function suggestedFor(service: Service, userId: string) {
-  const { orgs, orgsOf, membersOf } = orgTables(service);
+function* suggestedFor(service: Service, userId: string) {
+  const { orgs, orgsOf } = orgTables(service);
   const { friendships } = friendshipTable(service);
   const shared = new Map<string, number>();
   for (const { orgId, role: ownRole } of orgsOf.list({ userId })) {
     if (ownRole === "GUEST" || !orgs.get(orgId)) continue;
-    for (const { userId: otherId, role } of membersOf.list({ orgId })) {
-      if (role !== "GUEST") shared.set(otherId, (shared.get(otherId) ?? 0) + 1);
+    for (const role of ["OWNER", "ADMIN", "MEMBER"] as const) {
+      for (const otherId of memberIdsOfOrg(service, orgId, { role })) {
+        shared.set(otherId, (shared.get(otherId) ?? 0) + 1);
+      }
     }
+    yield null;
   }
   const isOpen = (otherId: string) =>
     otherId !== userId &&
     isSuggestable(service, otherId) &&
     !friendships.get(friendshipId(userId, otherId)) &&
     mayMeet(service, userId, otherId);
-  const suggested = [];
+  let left = MOST_SUGGESTED;
   for (const [otherId, sharedCommunities] of [...shared].sort(([, one], [, other]) => other - one)) {
-    if (suggested.length === MOST_SUGGESTED) break;
     const other = isOpen(otherId) && service.users.get(otherId);
-    if (other) suggested.push({ user: describePerson(service, other, userId), sharedCommunities });
+    yield other ? { user: describePerson(service, other, userId), sharedCommunities } : null;
+    if (other && --left === 0) return;
   }
-  return suggested;
 }
 
 /** For an account that ends. */

@@ -75,6 +75,20 @@ test("an edit holds that is written later on another device", async () => {
   expect(messages[0].payload.text).toBe("Today");
 });
 
+test("somebody who signed up then comes in and writes like everybody", async () => {
+  let newcomer: Person | undefined;
+  await ahead(async () => {
+    newcomer = await newPerson(service, "Kim");
+  });
+  if (!newcomer) throw new Error("Nobody has signed up");
+  await passTime(service, 0, newcomer);
+  const add = { userIds: [newcomer.userId] };
+  expect((await ask(service, ada, `POST ${org}/members`, add)).results).toMatchObject([{ outcome: "added" }]);
+  await ask(service, ada, `PUT ${org}/safety`, { verificationLevel: "low" });
+  expect((await post(service, newcomer, general, "Hello")).code).toBeNull();
+  await ask(service, ada, `PUT ${org}/safety`, { verificationLevel: "none" });
+});
+
 const WAYS_IN: [string, string, (person: Person, channelId: string) => Promise<unknown>][] = [
   ["Hal", "with the community", () => Promise.resolve()],
   ["Ida", "by themselves", (person, id) => ask(service, person, `POST /v1/conversations/${id}/join`)],

@@ -11,6 +11,7 @@ import { botDirectoryRoutes } from "./bots/directory";
 import { installingRoutes } from "./bots/installing";
 import { endOldInteractions, interactionRoutes } from "./bots/interactions";
 import { ownBotRoutes } from "./bots/own-bots";
+import { ownPostRoutes } from "./bots/own-posts";
 
 export const developerArea: Area = {
   routes: [
@@ -19,6 +20,7 @@ export const developerArea: Area = {
     installingRoutes,
     commandRoutes,
     interactionRoutes,
+    ownPostRoutes,
     ownAppRoutes,
     consentRoutes,
     tokenRoutes,

@@ -1,4 +1,5 @@
 /** What people say of themselves, how they look, who may see it, and whether they are there. */
+import { freeUsernames } from "../accounts/usernames";
 import type { Area } from "../service";
 import { announceKeys, announcePerson } from "./announce";
 import { removeBlocksBy } from "./block-records";
@@ -50,6 +51,7 @@ export const peopleArea: Area = {
     "pronouns",
     "shown-badge",
     "status-expiry",
+    "username-holds",
   ],
   honour: (service, userId) => ({ badges: earnedNameBadges(service, userId) }),
   forgetUser(service, userId) {
@@ -63,6 +65,7 @@ export const peopleArea: Area = {
     removeBlocksBy(service, userId);
     removeMessagingPrivacy(service, userId);
     removePresence(service, userId);
+    freeUsernames(service, userId);
     profileTable(service).remove(userId);
     goneTable(service).put({ id: userId });
   },

@@ -5,6 +5,7 @@ import { HOUR_MS } from "../../contract/time/durations";
 import { displayName } from "../accounts/fields";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
+import { holdUsername, isUsernameTaken } from "../accounts/usernames";
 import { ApiFailure } from "../failure";
 import { moment } from "../moment";
 import { nameOrBlank, visibleName } from "../names";
@@ -86,6 +87,7 @@ export function ownProfileRoutes(service: Service): Routes {
           profileRev,
           usernameChangedAt,
         });
+        if (isRenamed) holdUsername(service, user);
         return service.users.update(user.id, names);
       });
       announcePerson(service, user.id);
@@ -114,7 +116,7 @@ function newUsername(
   if (username === user.username) return username;
   const problem = usernameProblem(username);
   if (problem) throw new ApiFailure(400, "invalid_username", problem);
-  if (service.users.find((other) => other.username === username)) {
+  if (isUsernameTaken(service, username, user.id)) {
     throw new ApiFailure(409, "username_taken", "Somebody else has that username.");
   }
   const wait = (usernameChangedAt ?? 0) + USERNAME_CHANGE_MS - service.now();

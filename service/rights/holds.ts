@@ -43,15 +43,25 @@ export function checkTakesPart(service: Service, { conversation, member, standin
 
 export function checkHolds(service: Service, access: Access): void {
   checkTakesPart(service, access);
-  const { conversation, standings } = access;
+  const standing = heldStanding(access);
+  if (!standing) return;
+  checkUnlocked(service, access);
+  checkVerified(service, standing, safetyOf(service, standing.org.id).verificationLevel);
+}
+
+/** While a community is locked, only those who keep order write there. */
+export function checkUnlocked(service: Service, access: Access): void {
+  const standing = heldStanding(access);
+  const until = standing && safetyOf(service, standing.org.id).lockedUntil;
+  if (until === null) return;
+  const { status, code, message } = refusal("community_locked_posting");
+  throw new ApiFailure(status, code, message, { until });
+}
+
+/** Null for who is held by nothing there. */
+function heldStanding({ conversation, standings }: Access): Standing | null {
   const standing = conversation.orgId === null ? null : standings.in(conversation.orgId);
-  if (!standing || leads(standing) || moderates(standings.at(conversation))) return;
-  const safety = safetyOf(service, standing.org.id);
-  if (safety.lockedUntil !== null) {
-    const { status, code, message } = refusal("community_locked_posting");
-    throw new ApiFailure(status, code, message, { until: safety.lockedUntil });
-  }
-  checkVerified(service, standing, safety.verificationLevel);
+  return !standing || leads(standing) || moderates(standings.at(conversation)) ? null : standing;
 }
 
 /** Whom somebody has given a role is known here. What everybody gets says nothing. */
@@ -68,8 +78,11 @@ function checkVerified(
   const [account] = service.accounts.listBy("userId", userId);
   if (!account?.verified) throw refuse({ reason: "email" });
   const wait = WAITS[level];
-  const allowedAt = Math.max(account.createdAt + wait.account, member.joinedAt + wait.membership);
-  if (allowedAt > service.now()) throw refuse({ reason: "wait", allowedAt });
+  const now = service.now();
+  // A time that is still to come was told by a clock that has been set back, and nobody knows when that was.
+  const endOf = (since: number, waitMs: number) => (since > now ? now : since + waitMs);
+  const allowedAt = Math.max(endOf(account.createdAt, wait.account), endOf(member.joinedAt, wait.membership));
+  if (allowedAt > now) throw refuse({ reason: "wait", allowedAt });
 }
 
 export function checkMayBegin(service: Service, userId: string, otherId: string): void {

@@ -46,7 +46,8 @@ export function keptOut(service: Service, orgId: string, userId: string): ApiFai
     return new ApiFailure(403, "banned", "You've been banned from this community.");
   }
   const age = service.now() - (service.users.get(userId)?.createdAt ?? 0);
-  if (age >= GATES[safetyOf(service, orgId).newAccountGate]) return null;
+  // Who signed up while the clock was ahead has done so at a time that nobody knows.
+  if (age < 0 || age >= GATES[safetyOf(service, orgId).newAccountGate]) return null;
   const message = "Your account is too new to join this community. Try again later.";
   return new ApiFailure(403, "account_too_new", message);
 }

@@ -8,10 +8,14 @@ import type { BaseRole, ConversationRecord } from "./records";
 import { orgMemberId } from "./standing";
 import { orgTables, placeTables } from "./tables";
 
-export function memberIdsOfOrg(service: Service, orgId: string): string[] {
+export function memberIdsOfOrg(
+  service: Service,
+  orgId: string,
+  withRole: { role?: BaseRole } = {},
+): string[] {
   const start = orgMemberId(orgId, "").length;
   return orgTables(service)
-    .membersOf.ids({ orgId })
+    .membersOf.ids({ orgId, ...withRole })
     .map((id) => id.slice(start));
 }
 

@@ -70,12 +70,6 @@ test.each<[string, Partial<MessagePayload>, PostingPlace, string | null]>([
     "a voice message where nobody shares files",
     { attachments: [{ ...file, voice: true }] } as Partial<MessagePayload>,
     { ...place, rights: without("messages.attach") },
-    null,
-  ],
-  [
-    "a file beside a voice message",
-    { attachments: [{ ...file, voice: true }, file] } as Partial<MessagePayload>,
-    { ...place, rights: without("messages.attach") },
     "files_not_allowed",
   ],
   ["a link", { text: "see HTTP://x.test" }, withoutLinks, "links_not_allowed"],

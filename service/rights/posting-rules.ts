@@ -56,8 +56,7 @@ const forMembers =
     !moderates(place.rights) && isBroken(payload, place);
 
 const hasFiles: Rule = ({ attachments = [] }) => attachments.length > 0;
-/** A voice message is said, not shared, and has a right of its own. */
-const sharesFiles: Rule = ({ attachments = [] }) => attachments.some(({ voice }) => !voice);
+const hasVoice: Rule = ({ attachments = [] }) => attachments.some(({ voice }) => voice);
 
 /** The first that is broken gives its code. An edit has to keep them as well. */
 const RULES: readonly (readonly [code: string, isBroken: Rule])[] = [
@@ -80,11 +79,8 @@ const RULES: readonly (readonly [code: string, isBroken: Rule])[] = [
       return (channel.noGifs || channel.textOnly) && (gif !== undefined || hasGifLink(text));
     }),
   ],
-  ["files_not_allowed", lacks("messages.attach", sharesFiles)],
-  [
-    "voice_messages_not_allowed",
-    lacks("messages.voice", ({ attachments = [] }) => attachments.some(({ voice }) => voice)),
-  ],
+  ["voice_messages_not_allowed", lacks("messages.voice", hasVoice)],
+  ["files_not_allowed", lacks("messages.attach", hasFiles)],
   ["links_not_allowed", lacks("messages.embed", hasLink)],
   [
     "external_emoji_not_allowed",

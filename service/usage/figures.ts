@@ -10,6 +10,7 @@ import { channelsIn, countPeople, memberIdsOfOrg } from "../rights/org-members";
 import type { OrgRecord } from "../rights/records";
 import type { Service } from "../service";
 import { countWebhooks } from "../webhooks/webhook-records";
+import { requestsOn } from "./api-requests";
 
 /** Limits count the same things. */
 const COUNTED: readonly [Limited, (service: Service, org: OrgRecord) => number][] = [
@@ -36,12 +37,13 @@ export function countAll(service: Service, org: OrgRecord): Record<string, numbe
 export function measure(service: Service, org: OrgRecord, days: number) {
   const today = dayOf(service.now());
   const first = today - days + 1;
-  const daily = Array.from({ length: days }, (_, place) => ({
-    day: new Date((first + place) * DAY_MS).toISOString().slice(0, 10),
-    value: 0,
-  }));
-  for (const { id } of channelsIn(service, org.id)) countMessages(service, id, first, daily);
-  const sent = daily.reduce((sum, { value }) => sum + value, 0);
+  const byDay = (countOn: (day: number) => number) =>
+    Array.from({ length: days }, (_, place) => ({
+      day: new Date((first + place) * DAY_MS).toISOString().slice(0, 10),
+      value: countOn(first + place),
+    }));
+  const sent = byDay(() => 0);
+  for (const { id } of channelsIn(service, org.id)) countMessages(service, id, first, sent);
   const total = { kind: "total", daily: [] };
   return {
     days,
@@ -59,9 +61,14 @@ export function measure(service: Service, org: OrgRecord, days: number) {
         total: countActive(service, org, first * DAY_MS),
       },
       { ...total, metric: "storage.bytes", label: "Stored files", total: storedIn(service, org.id).bytes },
-      { metric: "messages.sent", label: "Messages", kind: "counter", total: sent, daily },
+      counter("messages.sent", "Messages", sent),
+      counter("api.requests", "API requests", byDay(requestsOn(service, org.id))),
     ],
   };
+}
+
+function counter(metric: string, label: string, daily: readonly { day: string; value: number }[]) {
+  return { metric, label, kind: "counter", total: daily.reduce((sum, { value }) => sum + value, 0), daily };
 }
 
 function countMessages(

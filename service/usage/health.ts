@@ -9,6 +9,7 @@ import { conversationTables } from "../conversations/tables";
 import { reminderTables } from "../reminders/reminder-records";
 import type { Routes } from "../router";
 import type { Service } from "../service";
+import { addRequests } from "./api-requests";
 import { Traffic } from "./traffic";
 
 const LATE_MS = 5 * 60_000;
@@ -112,8 +113,16 @@ function describeQueue(service: Service) {
   };
 }
 
+/** Each second, since a record for each request would have the next one wait for the disk. */
+export function countRequests(service: Service): void {
+  for (const [orgId, count] of watches.get(service)?.traffic.takeAnswered() ?? []) {
+    addRequests(service, orgId, count);
+  }
+}
+
 /** For a service that ends. */
 export function stopWatching(service: Service): void {
+  countRequests(service);
   watches.get(service)?.traffic.stop();
   watches.get(service)?.loop?.disable();
 }

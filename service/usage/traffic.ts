@@ -23,6 +23,7 @@ interface Told {
 export class Traffic {
   private readonly began = new WeakMap<IncomingMessage, number>();
   private served: Served[] = [];
+  private answeredFor = new Map<string, number>();
 
   constructor() {
     subscribe("http.server.request.start", this.begin);
@@ -51,6 +52,13 @@ export class Traffic {
     };
   }
 
+  /** How often each community's own addresses were asked with success since the last look. */
+  takeAnswered(): ReadonlyMap<string, number> {
+    const taken = this.answeredFor;
+    this.answeredFor = new Map();
+    return taken;
+  }
+
   private readonly begin = (told: unknown): void => {
     this.began.set((told as Told).request, performance.now());
   };
@@ -58,8 +66,11 @@ export class Traffic {
   private readonly finish = (told: unknown): void => {
     const { request, response } = told as Told;
     const at = performance.now();
-    const [, version, subject] = /^\/(v\d)\/([\w-]+)/.exec(request.url ?? "") ?? [];
+    const [, version, subject, id] = /^\/(v\d)\/([\w-]+)(?:\/([\w-]+))?/.exec(request.url ?? "") ?? [];
     if (!subject) return;
+    if (subject === "orgs" && id && response.statusCode < 400) {
+      this.answeredFor.set(id, (this.answeredFor.get(id) ?? 0) + 1);
+    }
     const route = `${request.method} /${version}/${subject}`;
     this.served.push({ route, status: response.statusCode, ms: at - (this.began.get(request) ?? at), at });
     if (this.served.length > 2 * MOST_KEPT) this.served = this.served.slice(-MOST_KEPT);

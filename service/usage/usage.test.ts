@@ -54,6 +54,25 @@ test("only who runs the service sets limits, which refuse more and take nothing 
   });
 });
 
+test("a community's requests are counted by the day, also when the service stops in between", async () => {
+  const { orgId, members } = await newCommunity(service, ada, "Wim");
+  const [wim] = members as [Person];
+  const stranger = await newPerson(service, "Vic");
+  const counted = async () => {
+    const page = await listen(service, ada);
+    await service.pass(0);
+    await page.close();
+    const { workspaces } = await ask(service, ada, "GET /v1/admin/usage?days=7");
+    return workspaces.find(({ id }: { id: string }) => id === orgId).usage["api.requests"];
+  };
+  const before = await counted();
+  for (const person of [wim, wim, stranger]) await send(person, `GET /v1/orgs/${orgId}/members`);
+  expect(await counted()).toBe(before + 2);
+  await send(wim, `GET /v1/orgs/${orgId}/members`);
+  await service.restart();
+  expect(await counted()).toBe(before + 3);
+});
+
 test("a community's figures count what is there, by the days on which it came", async () => {
   const community = await newCommunity(service, ada, "Yara");
   const [yara] = community.members as [Person];

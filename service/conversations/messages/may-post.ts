@@ -16,15 +16,15 @@ import { lastPostAt, mayWrite } from "../describe";
 import type { MessageRecord } from "../records";
 import { conversationTables } from "../tables";
 import { checkChange } from "./changes";
+import { shelfOfThread } from "./keep-message";
 import { messageGone } from "./message-gone";
-import { seenMessage, type Viewer, viewerOf } from "./seen-messages";
+import { listSeen, seenMessage, type Viewer, viewerOf } from "./seen-messages";
 
 export function checkMessage(service: Service, access: Access, payload: MessagePayload): void {
   checkHolds(service, access);
   if (payload.poll) checkPoll(payload.poll);
   checkPlace(service, access, payload);
-  const { channel } = access.conversation;
-  if (channel) checkSlowMode(service, access, channel);
+  checkSlowMode(service, access);
 }
 
 function checkPoll({ question, options }: PollDefinition): void {
@@ -33,25 +33,21 @@ function checkPoll({ question, options }: PollDefinition): void {
   throw new ApiFailure(400, "invalid_payload", message);
 }
 
-/** What holds for programs as well: they are no newcomers, and don't write more than they are asked to. */
+/** What holds for answers of programs as well: these are no newcomers, and don't write more than they are asked to. */
 export function checkPlace(service: Service, access: Access, payload: MessagePayload): void {
   checkMayPost(service, access);
-  const viewer = viewerOf(service, access);
-  const root = payload.threadRoot === undefined ? undefined : threadRoot(service, viewer, payload.threadRoot);
+  if (payload.threadRoot !== undefined) checkThread(service, viewerOf(service, access), payload.threadRoot);
   const { channel } = access.conversation;
   if (!channel) return;
   if (channel.voice && payload.forwarded) {
     throw new ApiFailure(403, "voice_channel", "Voice channels can't be forwarded to.");
   }
-  checkRules(service, access, channel, payload, root);
+  checkRules(service, access, channel, payload);
 }
 
-function checkSlowMode(
-  service: Service,
-  { conversation, member, standings }: Access,
-  channel: ChannelSettings,
-): void {
-  if (channel.slowmodeSec === 0) return;
+export function checkSlowMode(service: Service, { conversation, member, standings }: Access): void {
+  const { channel } = conversation;
+  if (!channel || channel.slowmodeSec === 0) return;
   const next = nextPostAt(channel, standings.at(conversation), lastPostAt(service, member), service.now());
   if (next === null) return;
   const message = "Slow mode is on. Wait a little before you post again.";
@@ -69,16 +65,19 @@ function checkMayPost(service: Service, { conversation, member, standings }: Acc
   checkMayReachAlone(service, conversation, member.userId);
 }
 
-function threadRoot(service: Service, viewer: Viewer, id: string): MessageRecord {
-  const root = seenMessage(service, viewer, id);
-  if (root?.deleted) {
-    const message = "The message that began this thread was deleted, so nobody can reply here any more.";
-    throw new ApiFailure(404, "message_not_found", message);
-  }
-  if (!root || root.payload.threadRoot !== undefined) {
-    throw messageGone();
-  }
-  return root;
+/** Whoever reads a thread may go on with it, also where the message that began it is deleted or closed to them. */
+function checkThread(service: Service, viewer: Viewer, rootId: string): void {
+  const root = seenMessage(service, viewer, rootId);
+  const isThread = root ? root.payload.threadRoot === undefined : readsReplies(service, viewer, rootId);
+  if (!isThread) throw messageGone();
+}
+
+function readsReplies(service: Service, viewer: Viewer, rootId: string): boolean {
+  const { onShelf } = conversationTables(service);
+  const shelf = shelfOfThread(viewer.conversationId, rootId);
+  return (
+    listSeen(viewer, { limit: 1 }, (onlyFor, range) => onShelf.list({ shelf, onlyFor }, range)).length > 0
+  );
 }
 
 function checkRules(
@@ -86,11 +85,11 @@ function checkRules(
   { conversation, standings }: Access,
   channel: ChannelSettings,
   payload: MessagePayload,
-  root?: MessageRecord,
 ): void {
   const standing = conversation.orgId === null ? null : standings.in(conversation.orgId);
   if (!standing) return;
   const { roles } = orgTables(service);
+  const { threadRoot } = payload;
   const mentioned = (payload.roleMentions ?? []).map((id) => roles.get(id));
   const broken = brokenRule(payload, {
     orgId: standing.org.id,
@@ -100,7 +99,7 @@ function checkRules(
     mentionableRoleIds: mentioned.flatMap((role) =>
       role?.mentionable && !role.archived && role.orgId === standing.org.id ? [role.id] : [],
     ),
-    isThread: root !== undefined && conversationTables(service).threads.get(root.id) !== undefined,
+    isThread: threadRoot !== undefined && conversationTables(service).threads.get(threadRoot) !== undefined,
   });
   if (broken) throw refusal(broken);
 }

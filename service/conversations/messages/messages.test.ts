@@ -295,11 +295,30 @@ test("what is forwarded begins anew, and not in a voice channel", async () => {
   expect((await post(service, ada, Lounge, "Written here")).status).toBe(200);
 });
 
-test("a thread ends with the message that began it, and says so", async () => {
+test("a thread goes on when the message that began it was deleted", async () => {
   const id = await newGroup();
   const threadRoot = await say(service, ada, id, "Who brings what?");
   await say(service, ben, id, { type: "text", text: "Bread", threadRoot });
   await say(service, ada, id, { type: "delete", target: threadRoot });
-  const late = await post(service, ben, id, { type: "text", text: "And butter", threadRoot });
-  expect([late.status, late.body.error.message]).toEqual([404, expect.stringContaining("was deleted")]);
+  await say(service, ben, id, { type: "text", text: "And butter", threadRoot });
+  const { threads } = await collection(ada, id, "kind=threads");
+  expect(threads).toMatchObject([{ rootId: threadRoot, replyCount: 2 }]);
+});
+
+test("a newcomer answers in the threads whose replies they read, and in no others", async () => {
+  const { orgId, channels } = await newCommunity(service, ada);
+  const { general = "" } = channels;
+  const rule = { subject: "everyone", allow: [], deny: ["messages.history"] };
+  await ask(service, ada, `PUT /v1/conversations/${general}/overwrites`, rule);
+  const [lively, quiet] = [
+    await say(service, ada, general, "Soup?"),
+    await say(service, ada, general, "Tea?"),
+  ];
+  const reply = (threadRoot: string) => ({ type: "text", text: "Yes", threadRoot });
+  await say(service, ada, general, reply(quiet));
+  const cem = await newPerson(service, "Cem");
+  await ask(service, ada, `POST /v1/orgs/${orgId}/members`, { userIds: [cem.userId] });
+  await say(service, ada, general, reply(lively));
+  const answers = [lively, quiet].map((root) => post(service, cem, general, reply(root)));
+  expect((await Promise.all(answers)).map(({ status }) => status)).toEqual([200, 404]);
 });

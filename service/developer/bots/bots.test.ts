@@ -173,6 +173,41 @@ test("only whom it is for can add a bot, and its token works until there is a ne
   expect((await asBot(service, { token }, "GET /v2/bot/interactions")).status).toBe(401);
 });
 
+test("a bot posts by itself where it may, as slowly as people have to", async () => {
+  const bot = await installed("News");
+  const { channel } = await ask(service, ada, `POST /v1/orgs/${club.orgId}/channels`, {
+    name: "news",
+    kind: "PUBLIC",
+  });
+  const say = (body: object) =>
+    asBot(service, bot, "POST /v2/bot/messages", { channelId: channel.id, ...body });
+  expect((await say({ content: "Too early" })).code).toBe("not_joined");
+  await ask(service, ada, `PUT /v1/conversations/${channel.id}/members/${bot.id}`);
+  const page = await listen(service, ben);
+  const buttons = [{ label: "More", url: "https://example.test" }];
+  const { body } = await say({ content: "Rain at four", embeds: [{ title: "Weather" }], buttons });
+  await ask(service, ben, `POST /v1/conversations/${channel.id}/join`);
+  const { messages } = await ask(service, ben, `GET /v2/conversations/${channel.id}/messages`);
+  const payload = { text: "Rain at four", embeds: [{ title: "Weather" }], buttons: [{ label: "More" }] };
+  expect(messages[0]).toMatchObject({ id: body.messageId, senderUserId: bot.id, payload });
+
+  await ask(service, ada, `PATCH /v1/conversations/${channel.id}`, { slowmodeSec: 10 });
+  expect((await say({ content: "Snow at five" })).code).toBe("slowmode");
+  await service.pass(11_000);
+  const lock = (duration: string | null) =>
+    ask(service, ada, `PUT /v1/orgs/${club.orgId}/lock`, { duration });
+  await lock("15m");
+  expect((await say({ content: "Snow at five" })).code).toBe("community_locked_posting");
+  await lock(null);
+  expect((await say({ content: " " })).code).toBe("empty_message");
+  expect((await say({ content: "Snow at five" })).status).toBe(200);
+  const rule = { subject: `user:${bot.id}`, allow: [], deny: ["messages.post"] };
+  await ask(service, ada, `PUT /v1/conversations/${channel.id}/overwrites`, rule);
+  await service.pass(11_000);
+  expect((await say({ content: "Hail at six" })).status).toBe(403);
+  await page.close();
+});
+
 test("whoever is kept quiet isn't heard through a bot of theirs either", async () => {
   const bot = await newBot(service, ben, "Parrot");
   await ask(service, ben, `PATCH /v2/developer/bots/${bot.id}`, { public: true });
@@ -192,8 +227,9 @@ test("whoever is kept quiet isn't heard through a bot of theirs either", async (
     const answers = [
       await asBot(service, bot, `POST /v2/bot/interactions/${id}/reply`, { content: "Hello" }),
       await asBot(service, bot, `POST /v2/bot/interactions/${id}/reply`, { content: "Psst", private: true }),
+      await asBot(service, bot, "POST /v2/bot/messages", { channelId: general, content: "News" }),
     ];
-    expect(answers.map((answer) => answer.code)).toEqual([code, code]);
+    expect(answers.map((answer) => answer.code)).toEqual([code, code, code]);
     expect((await run(ada, bot)).code).toBe("bot_away");
     // Anybody can keep him quiet in a community of theirs, so the bot stays his everywhere else.
     const commands = [{ ...ROLL, description: "What I wanted to say" }];

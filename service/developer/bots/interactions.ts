@@ -27,7 +27,7 @@ const askBody = v.object({
   options: v.optional(optionValues, {}),
 });
 
-const answerBody = v.object({
+export const answerBody = v.object({
   content: v.optional(v.pipe(v.string(), v.trim(), v.maxLength(LONGEST_ANSWER)), ""),
   /** Only whoever ran the command sees it. */
   private: v.optional(v.boolean(), false),

@@ -26,6 +26,8 @@ const RICH_REPLY = `{
   "buttons": [{"label": "The rules", "url": "https://…"}]
 }`;
 
+const POST = `{"channelId": "cnv_…", "content": "The meeting begins in ten minutes."}`;
+
 export function BotsHowTo({ apiOrigin }: { apiOrigin: string }) {
   return (
     <details>
@@ -57,6 +59,14 @@ export function BotsHowTo({ apiOrigin }: { apiOrigin: string }) {
           buttons, each of which opens a page. Its text, like a private one, has up to 4,000 characters.
           <pre>{RICH_REPLY}</pre>
           Nothing needs hosting: your computer asks, and the server answers.
+        </li>
+        <li>
+          It also posts by itself, such as reminders or news, with <code>POST /v2/bot/messages</code>. The
+          answer names the message.
+          <pre>{POST}</pre>
+          It may have boxes and buttons, too. A bot posts where its roles let it, and slow mode holds for it
+          as for everybody. With Builder mode on in Settings › Advanced, a channel's menu has “Copy channel
+          ID”.
         </li>
         <li>Add the bot to a community in Community settings › Bots, with its ID.</li>
       </ol>

@@ -45,7 +45,7 @@ export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
   return (
     <Card
       title={own.data ? `Bots · ${bots.length}/${limit}` : "Bots"}
-      sub="A bot is an account of its own that your code runs: it answers slash commands, to whoever ran them or to the whole channel. It can't sign in to the app."
+      sub="A bot is an account of its own that your code runs: it posts in channels and answers slash commands. It can't sign in to the app."
       actions={openForm}
     >
       {secret.shown && <OneTimeSecretBox {...secret.shown} {...secret.box} />}

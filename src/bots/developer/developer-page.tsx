@@ -6,7 +6,7 @@ import { AppsSection } from "./apps-section";
 import { BotsSection } from "./bots-section";
 
 const LEAD =
-  "Build on Vantro: bots that answer slash commands in communities, and apps people sign in to with their Vantro account.";
+  "Build on Vantro: bots that post and answer slash commands in communities, and apps people sign in to with their Vantro account.";
 
 export default function DeveloperPage({ title }: { title: string }) {
   const hasBots = useServerFeature("bots");

@@ -23,7 +23,7 @@ export function CategoryMenu({ group, title, place, menu, onCreate }: CategoryMe
   const entries: MenuGroup = [
     useChannelReadEntries(channels),
     useFoldEntries(group, place),
-    useMuteEntries(muted, place.show),
+    useMuteEntries(muted, place),
     useCategoryNotificationEntries(group, place),
     onCreate && ["separator", { label: "Create channel…", icon: Plus, onSelect: onCreate }],
     useCategorySettingsEntries(group, place),

@@ -17,12 +17,12 @@ interface ChannelMenuProps {
 }
 
 export function ChannelMenu({ row, place, menu }: ChannelMenuProps) {
-  const { orgId, show } = place;
+  const { orgId } = place;
   const title = `#${row.name}`;
   const entries: MenuGroup = [
     useChannelReadEntries([row]),
     useStarEntries(orgId, row),
-    useMuteEntries({ what: "channel", title, channels: [row] }, show),
+    useMuteEntries({ what: "channel", title, channels: [row] }, place),
     useHideEntries(orgId, row.id),
     useCopyEntries("channel", row),
     useChannelSettingsEntries(row, place),
