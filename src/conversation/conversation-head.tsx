@@ -184,15 +184,17 @@ function HeaderSearchButton({ conversation }: Pick<HeadProps, "conversation">) {
   const dialogs = useShellDialogs();
   const { keybinds } = usePreferences();
   const name = useAppState(({ orgs }) => orgs.find(({ id }) => id === conversation.orgId)?.name);
+  const label = name ? text("conv_search_in", { name }) : text("search_short");
   return (
     <button
       type="button"
-      className="icon-button conversation-head-wide"
-      aria-label={name ? text("conv_search_in", { name }) : text("search_short")}
+      className="conversation-head-search conversation-head-wide"
+      aria-label={label}
       aria-keyshortcuts={spokenCombo(shortcutCombo(keybinds, "search"))}
       onClick={() => dialogs.open({ kind: "search" })}
     >
-      <Search size={18} aria-hidden />
+      <Search size={16} aria-hidden />
+      <span dir="auto">{label}</span>
     </button>
   );
 }

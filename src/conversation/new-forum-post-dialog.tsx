@@ -44,7 +44,7 @@ export function NewForumPostDialog({ conversation, onClose, onPosted }: NewForum
     <FormDialog
       title={`New post in #${name || "forum"}`}
       wide
-      submit={{ label: "Post", busyLabel: "Posting…", disabled: title === "" }}
+      submit={{ label: "Post", busyLabel: "Posting…" }}
       action={action}
       isWritten={tags.length > 0}
       onSubmit={post}

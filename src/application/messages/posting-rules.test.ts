@@ -76,9 +76,9 @@ test("a permission opens what it names", () => {
 });
 
 test.each([
-  ["a voice message needs no right to share files", {}, ["messages.voice"], true],
-  ["nor does that right bring one", { canAttach: true }, [], false],
-  ["whoever can't post can't speak either", { canPost: false }, ["messages.voice"], false],
+  ["a voice message needs the right to share files", {}, ["messages.voice"], false],
+  ["and one of its own", { canAttach: true }, [], false],
+  ["whoever has both can speak", { canAttach: true }, ["messages.voice"], true],
 ])("%s", (_, given, effective, voice) => {
   const conversation = channel({ canAttach: false, ...given });
   expect(postingCapabilities(conversation, { ...member, effective }, true).voice).toBe(voice);

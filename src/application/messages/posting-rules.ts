@@ -97,12 +97,10 @@ export function postingCapabilities(
   const hasNoGifs = isTextOnly || (!isManager && options?.noGifs === true);
   const isPoster = isManager || access?.myRoleIds.some((id) => options?.posterRoleIds.includes(id)) === true;
   const attach = canAttach && !isTextOnly;
-  // A right of its own, beside the one to share files. Where it isn't known, the one for files tells.
-  const mayRecord = access === null ? canAttach : canPost && isGranted("messages.voice");
   const moderate = hasRolePermissions ? isManager : canPost;
   return {
     attach,
-    voice: mayRecord && !isTextOnly,
+    voice: attach && isPermitted("messages.voice"),
     gifs: !hasNoGifs,
     stickers: !isTextOnly,
     polls: isPermitted("messages.polls"),

@@ -136,7 +136,7 @@ export interface Notice {
   id: number;
   kind: "error" | "info";
   text: string;
-  /** The message that wasn't sent. The notice stays until somebody has seen to it. */
+  /** What wasn't sent or taken. The notice stays until somebody has seen to it. */
   unsent?: UnsentPlace | undefined;
 }
 
@@ -145,6 +145,8 @@ export interface UnsentPlace {
   threadRootId: string | null;
   /** Null while its files are on their way: they show with the conversation. */
   messageId: string | null;
+  /** The message is there; what the user did to it isn't. */
+  isChange?: boolean;
 }
 
 export type AppState = Readonly<{

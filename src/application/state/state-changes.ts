@@ -165,10 +165,8 @@ export function withIdentity(state: AppState, pin: IdentityPin): AppState {
 
 /** One about unsent messages speaks for all of its conversation. */
 export function addNotice(state: AppState, notice: Notice): AppState {
-  const { unsent } = notice;
-  const others = state.notices.filter(
-    (known) => !unsent || known.unsent?.conversationId !== unsent.conversationId,
-  );
+  const told = unsentIn(notice);
+  const others = state.notices.filter((known) => told === null || unsentIn(known) !== told);
   return { ...state, notices: [...others, notice].slice(-MOST_NOTICES) };
 }
 
@@ -176,8 +174,15 @@ export function addNotice(state: AppState, notice: Notice): AppState {
 export function withNotSent(state: AppState, ids: readonly string[]): AppState {
   const notSent = keepUnchanged(state.notSent, ids);
   if (notSent === state.notSent) return state;
-  const notices = state.notices.filter(({ unsent }) => !unsent || ids.includes(unsent.conversationId));
+  const notices = state.notices.filter((notice) => {
+    const told = unsentIn(notice);
+    return told === null || ids.includes(told);
+  });
   return { ...state, notSent, notices };
+}
+
+function unsentIn({ unsent }: Notice): string | null {
+  return unsent && !unsent.isChange ? unsent.conversationId : null;
 }
 
 export function removeNotice(state: AppState, id: number): AppState {

@@ -23,17 +23,18 @@ export function GroupPhotoCard({ group, title }: GroupPhotoCardProps) {
   const { busy, error, run } = useAction(describe);
   const hasPhotos = useServerFeature("group-photos");
   const { id, photoRev, canManage } = group;
-  // The others see it over the details.
-  if (!hasPhotos || !canManage) return null;
+  if (!hasPhotos) return null;
   const pick = async (file: File) => setGroupPhoto(engine, id, await prepareIconImage(file));
   return (
     <SubjectCard>
       <div className="group-photo-card-row">
         <GroupAvatar conversationId={id} name={title} photoRev={photoRev} size={52} />
-        <FileButton accept="image/*" disabled={busy} onFile={(file) => void run(() => pick(file))}>
-          {photoRev === null ? "Add a group photo" : "Change group photo"}
-        </FileButton>
-        {photoRev !== null && (
+        {canManage && (
+          <FileButton accept="image/*" disabled={busy} onFile={(file) => void run(() => pick(file))}>
+            {photoRev === null ? "Add a group photo" : "Change group photo"}
+          </FileButton>
+        )}
+        {canManage && photoRev !== null && (
           <button
             type="button"
             className="button secondary small"

@@ -54,8 +54,6 @@ test("a group isn't made with somebody who doesn't want it, and what was typed s
     },
   });
   const button = () => screen.getByRole("button", { name: /^Create group/ });
-  expect(button()).toHaveProperty("disabled", true);
-  await userEvent.type(screen.getByLabelText("Group name"), " ");
   await userEvent.click(button());
   screen.getByText("Give the group a name.");
   await userEvent.type(screen.getByLabelText("Group name"), "Crew");

@@ -64,7 +64,7 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
   return (
     <FormDialog
       title="New group"
-      submit={{ label: `Create group${count}`, busyLabel: "Creating…", disabled: name === "" }}
+      submit={{ label: `Create group${count}`, busyLabel: "Creating…" }}
       action={action}
       isWritten={!jsonEqual(picked, initial)}
       onSubmit={() => action.submit(problem(), (left) => wayOut(left, create))}

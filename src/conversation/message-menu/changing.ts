@@ -6,7 +6,7 @@ import { useEngine } from "../../application/state/engine-context";
 import type { MenuGroup } from "../../application/ui/menus/menu";
 import { useText } from "../../i18n/text";
 import { useMessagePlace } from "../message/message-place";
-import { hasOwnWords, isAnswerable, isTextMessage } from "../message/text-message";
+import { isAnswerable, isTextMessage, takesWords } from "../message/text-message";
 import { DeleteDialog } from "../message-dialogs/delete-dialog";
 import type { ShowMessageDialog } from "../message-dialogs/message-dialog";
 
@@ -14,7 +14,7 @@ export function useEditEntries(message: LocalMessage): MenuGroup {
   const text = useText();
   const { rights, edit } = useMessagePlace();
   return [
-    hasOwnWords(message) &&
+    takesWords(message) &&
       message.outgoing &&
       rights.postNow && { label: text("msg_edit"), icon: Pencil, onSelect: () => edit(message.id) },
   ];

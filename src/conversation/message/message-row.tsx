@@ -13,6 +13,7 @@ import type { Speaker } from "../timeline/speakers";
 import type { TimelineRow } from "../timeline/timeline-rows";
 import { InlineEdit } from "./inline-edit";
 import { MessageBody } from "./message-body";
+import { MessageFiles } from "./message-files";
 import { useMessagePlace } from "./message-place";
 import { ReactionChips } from "./reactions/reactions";
 import { WebhookAvatar, WebhookName } from "./webhook-identity";
@@ -51,7 +52,14 @@ export function MessageRow({ row }: { row: TimelineRow }) {
       <div className="message-row-body">
         {first && <Author message={message} speaker={speaker} />}
         <div id={saidId} className="message-row-said">
-          {editing && !message.deleted ? <InlineEdit message={message} /> : <MessageBody row={row} />}
+          {editing && !message.deleted ? (
+            <>
+              <InlineEdit message={message} />
+              <MessageFiles message={message} speaker={speaker} />
+            </>
+          ) : (
+            <MessageBody row={row} />
+          )}
           <ReactionChips message={message} />
           {threadCount > 0 && <ThreadLink message={message} count={threadCount} />}
         </div>

@@ -12,7 +12,7 @@ import { ForwardDialog } from "../message-menu/handing-on";
 import { ForwardArrow, ReplyArrow } from "./arrows";
 import { useMessagePlace } from "./message-place";
 import { QUICK_REACTIONS } from "./reactions/quick-reactions";
-import { hasOwnWords, isAnswerable } from "./text-message";
+import { isAnswerable, takesWords } from "./text-message";
 import "./message-tools.css";
 
 const MOST_REACTIONS = 3;
@@ -63,7 +63,7 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
             onClick={() => openThread(message)}
           />
         )}
-        {hasOwnWords(message) && message.outgoing && rights.postNow && (
+        {takesWords(message) && message.outgoing && rights.postNow && (
           <Tool icon={Pencil} label={text("msg_edit")} onClick={() => edit(message.id)} />
         )}
         <Tool icon={ForwardArrow} label={text("msg_forward")} onClick={() => show(ForwardDialog)} />

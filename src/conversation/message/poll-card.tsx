@@ -1,5 +1,5 @@
 /** A poll: the question, the answers with their votes, and the user's own. */
-import { Check, Clock, Lock } from "lucide-react";
+import { ChartColumnBig, Check, Clock, Lock } from "lucide-react";
 import { type CSSProperties, useEffect, useState } from "react";
 import type { PollDefinition } from "../../../contract/messages/message-payload";
 import { MINUTE_MS } from "../../../contract/time/durations";
@@ -58,6 +58,7 @@ export function PollCard({ message, poll }: PollCardProps) {
   return (
     <fieldset className="poll-card" aria-label={`Poll: ${poll.question}`} aria-busy={voting.busy}>
       <div className="poll-card-head">
+        <ChartColumnBig size={16} aria-hidden />
         <span>POLL · {poll.multi ? "MULTIPLE ANSWERS" : "SINGLE ANSWER"}</span>
         {isClosed ? (
           <span className="tag">

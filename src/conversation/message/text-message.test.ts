@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { RichContent } from "../../application/messages/rich-content";
 import { makeMessage } from "../../testing/local-message";
-import { hasOwnWords } from "./text-message";
+import { takesWords } from "./text-message";
 
 const poll = { question: "Tea?", options: [], multi: false };
 
@@ -11,7 +11,7 @@ test.each<[string, string, RichContent | null, boolean]>([
   ["a poll", "📊 Tea?", { poll }, false],
   ["a sticker", "Sticker", { sticker: { pack: "a", id: "b" } }, false],
   ["a place", "Location", { location: { lat: 1, lon: 1 } }, false],
-  ["a picture", "", null, false],
-])("%s has words that can be edited: %#", (_, text, rich, expected) => {
-  expect(hasOwnWords(makeMessage("m", 1, { text, rich }))).toBe(expected);
+  ["a picture", "", null, true],
+])("the words of %s can be edited: %#", (_, text, rich, expected) => {
+  expect(takesWords(makeMessage("m", 1, { text, rich }))).toBe(expected);
 });

@@ -11,7 +11,7 @@ export function isAnswerable(message: Pick<LocalMessage, "kind" | "deleted" | "s
   return isTextMessage(message) && message.status !== "FAILED";
 }
 
-/** A poll or a sticker has a text as well, which only stands in for it. */
-export function hasOwnWords(message: LocalMessage): boolean {
-  return isTextMessage(message) && message.text !== "" && !isRichOnly(message.rich);
+/** Files can be given words later. A poll or a sticker has a text as well, which only stands in for it. */
+export function takesWords(message: LocalMessage): boolean {
+  return isTextMessage(message) && !isRichOnly(message.rich);
 }

@@ -11,9 +11,9 @@ export function ChannelTools({ conversation }: { conversation: Conversation }) {
   if (conversation.type !== "CHANNEL") return null;
   return (
     <>
-      {!conversation.voice && <WordyLaunchButton channel={conversation} />}
       {!conversation.voice && <ChannelNotificationBell channel={conversation} />}
       <TicketChannelActions channel={conversation} />
+      {!conversation.voice && <WordyLaunchButton channel={conversation} />}
     </>
   );
 }

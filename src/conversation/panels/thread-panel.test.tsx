@@ -78,6 +78,8 @@ test("a thread goes on in its panel: what comes, what is written, and what is ol
 
   const question = await ada.store.message(root);
   if (question) await deleteForEveryone(ada, question);
-  await thread.findByText("The first message was deleted, so nobody can reply in this thread any more.");
-  expect(thread.queryByRole("textbox")).toBeNull();
+  await thread.findByText("This message was deleted.");
+  await userEvent.type(thread.getByRole("textbox"), "It goes on{Enter}");
+  const last = async () => (await ben.store.threadReplies()).find(({ text }) => text === "It goes on");
+  await expect.poll(last).toMatchObject({ threadRootId: root });
 });

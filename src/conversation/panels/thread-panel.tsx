@@ -117,10 +117,7 @@ function whyClosedFor(
   thread: CollectionContent | null,
   { loading, error }: MessageCollectionView,
 ): ReactNode {
-  if (thread?.root?.deleted) {
-    return <ClosedNote text="The first message was deleted, so nobody can reply in this thread any more." />;
-  }
-  if (thread && !thread.root) {
+  if (thread && !thread.root && thread.messages.length === 0) {
     return (
       <ClosedNote text="You can't reply in this thread, because its first message isn't available to you." />
     );

@@ -1,8 +1,10 @@
 import { expect, test, vi } from "vitest";
+import { HOUR_MS } from "../../../contract/time/durations";
+import { refreshOwnUser } from "../../application/engine/connection/own-user";
 import { readingPlace } from "../../application/engine/reading/reading-place";
 import { makeEngine } from "../../testing/engine";
 import { byId, makeConversation, makeUser } from "../../testing/records";
-import { CONNECTIONS, newIncomingRequests } from "./known-connections";
+import { CONNECTIONS, newIncomingRequests, refreshConnections } from "./known-connections";
 
 const ask = (id: string, at: number) => ({ user: makeUser(id), at });
 const idsOf = (requests: readonly { user: { id: string } }[]) => requests.map(({ user }) => user.id);
@@ -38,6 +40,30 @@ test.each([
   await engine.receive({ t: "connections.updated" });
   await vi.waitFor(() => expect(engine.state.get().users.ada).toBeDefined());
   expect(engine.state.get().notices[0]?.text).toBe(given.text);
+});
+
+test("a request that came while notices were paused is told of once they aren't", async () => {
+  const keys = { identityKey: "key", fingerprint: "0000" };
+  const me = { ...makeUser("me"), ...keys, notificationsPausedUntil: Date.now() + HOUR_MS };
+  const engine = await makeEngine({
+    areas: [CONNECTIONS],
+    state: { server: { features: ["connections"] } as never },
+    answers: {
+      "GET /v1/connections": { connected: [], incoming: [ask("ada", 10)], outgoing: [] },
+      "GET /v1/users/me": () => ({ user: me }),
+    },
+  });
+  const notices = () => engine.state.get().notices.map(({ text }) => text);
+  await refreshOwnUser(engine);
+  await engine.receive({ t: "connections.updated" });
+  await vi.waitFor(() => expect(engine.state.get().users.ada).toBeDefined());
+  expect(notices()).toEqual([]);
+  me.notificationsPausedUntil = 0;
+  await engine.receive({ t: "user.updated", userId: "me" });
+  await vi.waitFor(() => expect(notices()).toEqual([TOLD]));
+  await engine.receive({ t: "user.updated", userId: "me" });
+  await refreshConnections(engine);
+  expect(notices()).toEqual([TOLD]);
 });
 
 test("each account is told of its own requests, and at its next start not again", async () => {

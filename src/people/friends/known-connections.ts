@@ -1,5 +1,6 @@
 /** Who the user is connected with, kept up to date for badges and banners, and new requests told once. */
 import * as v from "valibot";
+import { refreshOwnUser } from "../../application/engine/connection/own-user";
 import { updateSince } from "../../application/engine/connection/presences";
 import type { Engine, EngineArea } from "../../application/engine/engine";
 import { ownValue } from "../../application/engine/own-value";
@@ -51,15 +52,14 @@ export async function refreshConnections(engine: Engine): Promise<void> {
   await connections(engine).refresh(ALL);
 }
 
-/** Without an earlier list, at the start of the app, those that no earlier start has told of. */
+/** Those that weren't there at the last look, and those that came while notices were paused or the app was closed. */
 export function newIncomingRequests(
   previous: readonly ConnectionRequest[] | null,
   incoming: readonly ConnectionRequest[],
   told: number,
 ): ConnectionRequest[] {
-  if (!previous) return incoming.filter(({ at }) => at > told);
-  const known = new Set(previous.map(({ user }) => user.id));
-  return incoming.filter(({ user }) => !known.has(user.id));
+  const known = new Set((previous ?? incoming).map(({ user }) => user.id));
+  return incoming.filter(({ user, at }) => at > told || !known.has(user.id));
 }
 
 function announce(
@@ -67,9 +67,9 @@ function announce(
   fresh: readonly ConnectionRequest[],
   incoming: readonly ConnectionRequest[],
 ): void {
-  toldUntil.set(engine, Math.max(toldUntil.get(engine), ...incoming.map(({ at }) => at)));
-  // They wait among the pending ones, which are counted.
+  // They wait among the pending ones, which are counted, and are told of after the pause.
   if (areNoticesPaused(engine)) return;
+  toldUntil.set(engine, Math.max(toldUntil.get(engine), ...incoming.map(({ at }) => at)));
   const [first] = fresh;
   const who = fresh.length === 1 && first ? first.user.displayName : `${fresh.length} people`;
   if (fresh.length > 1 || !isTalkedWith(engine, first?.user.id)) {
@@ -94,8 +94,21 @@ function keepCurrent(engine: Engine): void {
   }
 }
 
+/** The change may have ended a pause. */
+async function tellWaiting(engine: Engine): Promise<void> {
+  const incoming = connections(engine).get(ALL).value?.incoming ?? [];
+  if (newIncomingRequests(null, incoming, toldUntil.get(engine)).length === 0) return;
+  await refreshOwnUser(engine);
+  await refreshConnections(engine);
+}
+
 export const CONNECTIONS: EngineArea = {
   open: toldUntil.open,
   refreshed: keepCurrent,
-  frames: { "connections.updated": keepCurrent },
+  frames: {
+    "connections.updated": keepCurrent,
+    "user.updated": (engine, { userId }) => {
+      if (userId === engine.device.userId) void tellWaiting(engine);
+    },
+  },
 };

@@ -39,7 +39,8 @@ function NoticeItem({ id, kind, text, unsent }: Notice) {
   useEffect(() => {
     // Whoever wrote it may have gone for a coffee.
     if (unsent && !isSeen) return;
-    const timer = setTimeout(() => dismissNotice(engine, id), isSeen ? 0 : shownMs);
+    const saysItself = isSeen && !unsent?.isChange;
+    const timer = setTimeout(() => dismissNotice(engine, id), saysItself ? 0 : shownMs);
     return () => clearTimeout(timer);
   }, [engine, id, unsent, isSeen, shownMs]);
   return (

@@ -4,6 +4,7 @@ import { byId, makeConversation, makeOrg } from "../../../testing/records";
 import { ApiError } from "../../api/api";
 import { readingPlace } from "../reading/reading-place";
 import { retryMessage, sendText } from "./compose";
+import { tellNotChanged } from "./not-sent";
 import { OUTBOX, outboxSettled } from "./outbox";
 import { deleteForEveryone } from "./own-changes";
 import { WAITING } from "./waiting";
@@ -59,6 +60,20 @@ test.each(["sent again", "discarded"])("the sign and the notice go once it was %
   else if (message) await deleteForEveryone(engine, message);
   await outboxSettled(engine);
   expect([engine.state.get().notSent, notices()]).toEqual([[], []]);
+});
+
+test("whoever looks at the message hears of a refused change without the way there, and others keep the way", async () => {
+  const { engine, notices, send } = await refused();
+  const id = await send();
+  const place = { conversationId: "c1", threadRootId: null, messageId: "m" };
+  tellNotChanged(engine, place, "Your vote didn't count.");
+  // The message that wasn't sent is seen to, which ends the news of it alone.
+  const message = await engine.store.message(id);
+  if (message) await deleteForEveryone(engine, message);
+  readingPlace(engine).conversationId = "c1";
+  tellNotChanged(engine, place, "Your vote didn't count.");
+  expect(notices()).toEqual(["#plans · Club: Your vote didn't count.", "Your vote didn't count."]);
+  expect(engine.state.get().notices.map(({ unsent }) => unsent?.messageId)).toEqual(["m", undefined]);
 });
 
 test("the sign is still there after a restart", async () => {

@@ -1,4 +1,7 @@
-/** Where messages of the user's stand that weren't sent. Whoever is elsewhere believes that they were, unless told. */
+/**
+ * Where messages of the user's stand that weren't sent, or weren't changed as they wished. Whoever is elsewhere believes
+ * that they were, unless told.
+ */
 import { currentTexts } from "../../../i18n/text";
 import { conversationDisplayName } from "../../lists/conversation-names";
 import type { UnsentPlace } from "../../state/app-state";
@@ -19,13 +22,23 @@ export function showNotSent(engine: Engine, part: Part, conversationIds: readonl
 
 /** `reason` is a sentence, or empty where nobody knows more. */
 export function tellNotSent(engine: Engine, unsent: UnsentPlace, reason: string): void {
-  const { conversationId, threadRootId } = unsent;
-  const open = readingPlace(engine);
-  const isSeen =
-    open.conversationId === conversationId && (threadRootId === null || open.threadRoot === threadRootId);
-  if (isSeen) return;
-  const told = currentTexts()("row_not_sent_told", { name: nameOf(engine, conversationId) });
+  if (isInSight(engine, unsent)) return;
+  const told = currentTexts()("row_not_sent_told", { name: nameOf(engine, unsent.conversationId) });
   engine.notice("error", [told, reason].filter(Boolean).join(" "), unsent);
+}
+
+/** The message doesn't show what its person wanted of it, so they are told in its place, too. */
+export function tellNotChanged(engine: Engine, place: UnsentPlace, text: string): void {
+  const name = isInSight(engine, place) ? "" : nameOf(engine, place.conversationId);
+  if (name) engine.notice("error", `${name}: ${text}`, { ...place, isChange: true });
+  else engine.notice("error", text);
+}
+
+function isInSight(engine: Engine, { conversationId, threadRootId }: UnsentPlace): boolean {
+  const open = readingPlace(engine);
+  return (
+    open.conversationId === conversationId && (threadRootId === null || open.threadRoot === threadRootId)
+  );
 }
 
 function nameOf({ state, device }: Engine, conversationId: string): string {

@@ -18,6 +18,7 @@ import { enqueueControl } from "./controls";
 import { forgetMessages } from "./forgetting";
 import { whenLive } from "./live-message";
 import { changeMessage } from "./message-status";
+import { tellNotChanged } from "./not-sent";
 
 /** Adds the reaction, or takes it back. */
 export async function react(engine: Engine, given: LocalMessage, emoji: string): Promise<void> {
@@ -86,7 +87,11 @@ export async function editMessage(engine: Engine, given: LocalMessage, text: str
 /** It may have ended while the words were written, and then their person is told. */
 export function maySaveEdit(engine: Engine, message: LocalMessage): boolean {
   const isOpen = mayPost(engine, message);
-  if (!isOpen) engine.notice("error", "Your edit wasn't saved. You can't post in this conversation.");
+  if (!isOpen) {
+    const { id: messageId, conversationId, threadRootId } = message;
+    const text = "Your edit wasn't saved. You can't post in this conversation.";
+    tellNotChanged(engine, { conversationId, threadRootId, messageId }, text);
+  }
   return isOpen;
 }
 

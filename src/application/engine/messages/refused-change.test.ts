@@ -5,6 +5,7 @@ import { servePage } from "../../account/testing/served-page";
 import type { LocalMessage } from "../../messages/local-message";
 import { buildPoll } from "../../messages/rich/polls";
 import { openDirectConversation } from "../conversations";
+import { readingPlace } from "../reading/reading-place";
 import { sendText } from "./compose";
 import { outboxSettled } from "./outbox";
 import { editMessage, react, vote } from "./own-changes";
@@ -57,8 +58,13 @@ test("a vote after the end doesn't stay on its voter's screen", async () => {
   // This machine's clock is slow.
   await page.service.pass(120_000);
   await vote(one.engine, shown(), ["o2"]);
+  readingPlace(one.engine).conversationId = null;
   await outboxSettled(one.engine);
-  expect(notices()).toEqual(["Your vote didn't count. This poll is closed."]);
+  expect(notices()).toEqual(["Dan: Your vote didn't count. This poll is closed."]);
+  expect(one.engine.state.get().notices[0]?.unsent).toMatchObject({
+    conversationId: id,
+    messageId: shown().id,
+  });
   expect(shown().rich?.votes).toEqual({ [one.userId]: ["o1"] });
   await openConversation(other.engine, id);
   expect(shown(other).rich?.votes).toEqual({ [one.userId]: ["o1"] });

@@ -14,6 +14,7 @@ import type { Engine, EngineArea } from "../engine";
 import { refreshPreview } from "../reading/conversation-summaries";
 import { ingestPage } from "./history";
 import { showChange } from "./message-status";
+import { tellNotChanged } from "./not-sent";
 import type { OutboxRecord } from "./outbox-record";
 import { isPassing } from "./receive";
 
@@ -40,7 +41,8 @@ async function takeBack(engine: Engine, change: OutboxRecord, refusal: unknown):
   const shown = target ? await engine.store.message(target) : null;
   const tell = () => {
     const reason = postingErrorText(refusal, Date.now()) ?? errorMessageOr(refusal, "Try again.");
-    engine.notice("error", `${REFUSED.get(type)} ${reason}`);
+    const place = { conversationId, threadRootId: shown?.threadRootId ?? null, messageId: target ?? null };
+    tellNotChanged(engine, place, `${REFUSED.get(type)} ${reason}`);
   };
   // Since its last start, the device may not have had the message. Words were written for it all the same.
   if (!shown && type === "edit") return tell();
