@@ -98,7 +98,9 @@ it("a mention far up is where Activity leads, and is over once it was seen", asy
   const { page } = ada;
   await page.getByRole("link", { name: "Channel welcome" }).click();
   await callAda("Ada, who has the key?");
-  await page.getByRole("link", { name: "Channel general @1 mention" }).waitFor({ state: "attached" });
+  await page
+    .getByRole("link", { name: /^Channel general \d+ unread, 1 mention$/ })
+    .waitFor({ state: "attached" });
   await page.getByRole("banner").getByRole("button", { name: "Activity" }).click();
   await page
     .getByRole("main", { name: "Activity" })
@@ -114,7 +116,7 @@ it("a channel opens where somebody called, and goes on at its end for whoever an
   await callAda("Ada, who has the map?");
   await page.getByRole("link", { name: "Channel general" }).click();
   await expectInSight(page, "Ada, who has the map?");
-  await page.getByRole("link", { name: /^Channel general.* unread/ }).waitFor();
+  await page.getByRole("link", { name: /^Channel general \d+ unread$/ }).waitFor();
   await say(page, "It hangs in the hall");
   await expectInSight(page, "It hangs in the hall");
   await page.getByRole("link", { name: "Channel general", exact: true }).waitFor();

@@ -4,6 +4,7 @@ import { entryOf } from "../../contract/reading/entry-of";
 import { describeConversation } from "../application/engine/describe-conversation";
 import type { Engine } from "../application/engine/engine";
 import { showCallNotice } from "../application/notifications/notices";
+import { currentTexts } from "../i18n/text";
 import { fetchCall, tellService } from "./call-api";
 import { CALL_ERROR_TEXTS } from "./call-errors";
 import { type CallManager, callManager } from "./call-manager";
@@ -110,7 +111,7 @@ function ring(calls: CallManager, record: CallRecord, givenName: string | null):
     callId: id,
     conversationId,
     title: isGroup ? place.title : caller,
-    subtitle: isGroup ? `${caller} is calling` : null,
+    subtitle: isGroup ? currentTexts()("call_is_calling", { name: caller }) : null,
     colorIndex: place.colorIndex,
     video,
     isGroup,

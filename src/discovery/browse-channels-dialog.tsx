@@ -15,14 +15,15 @@ import { EmptyState } from "../application/ui/empty-state";
 import { Facts } from "../application/ui/facts";
 import { ErrorBanner } from "../application/ui/forms/forms";
 import { SearchField } from "../application/ui/forms/search-field";
+import { LongList } from "../application/ui/lists/long-list";
 import { SkeletonRows } from "../application/ui/skeleton";
-import { ArchivedChannels } from "../community/channels/archived-channels";
 import { ChannelAccessIcon } from "../community/channels/channel-access";
-import { joinCommunityChannel } from "../community/channels/channels-api";
-import { formatMemberCount } from "../i18n/numbers";
+import { joinCommunityChannel, updateChannel } from "../community/channels/channels-api";
+import { MemberCount } from "../i18n/member-count";
 import "./browse-channels-dialog.css";
 
 const describe = describeWith("Couldn't join");
+const describeRestoring = describeWith("Couldn't restore the channel.");
 
 interface BrowseChannelsDialogProps {
   orgId: string;
@@ -32,10 +33,11 @@ interface BrowseChannelsDialogProps {
 export default function BrowseChannelsDialog({ orgId, onClose }: BrowseChannelsDialogProps) {
   const engine = useEngine();
   const action = useAction(describe);
+  const restoring = useAction(describeRestoring);
   const [joining, setJoining] = useState<string | null>(null);
   const [query, setQuery] = useState("");
   const channels = useOnlineData(
-    () => listOrgChannels(engine, orgId).catch(failWith("Couldn't load channels")),
+    () => listOrgChannels(engine, orgId, true).catch(failWith("Couldn't load channels")),
     [engine, orgId],
   );
 
@@ -52,11 +54,16 @@ export default function BrowseChannelsDialog({ orgId, onClose }: BrowseChannelsD
       });
     void action.run(joinAndOpen);
   };
+  const restore = (id: string) =>
+    void restoring.run(async () => {
+      await updateChannel(engine, id, { archived: false });
+      channels.reload();
+    });
   return (
     <ModalDialog title="Browse channels" wide onClose={onClose}>
       <div className="browse-channels-dialog">
         <SearchField label="Search channels" value={query} onValue={setQuery} data-autofocus />
-        <ErrorBanner text={action.error} />
+        <ErrorBanner text={action.error ?? restoring.error} />
         <Loaded from={channels} shape={<SkeletonRows of="people" />}>
           {(list) => {
             const isFound = textFinder(query);
@@ -64,21 +71,25 @@ export default function BrowseChannelsDialog({ orgId, onClose }: BrowseChannelsD
             if (list.length === 0) return <EmptyState title="No channels here yet." />;
             if (shown.length === 0) return <EmptyState title="No channels match." />;
             return (
-              <ul>
-                {shown.map((channel) => (
+              <LongList
+                label="Channels"
+                items={shown}
+                keyOf={({ id }) => id}
+                nameOf={({ name }) => name ?? ""}
+                rowHeight="57px"
+                row={(channel) => (
                   <ChannelRow
-                    key={channel.id}
                     channel={channel}
-                    busy={action.busy && joining === channel.id}
+                    busy={(action.busy && joining === channel.id) || restoring.busy}
                     onOpen={() => open(channel.id)}
                     onJoin={() => join(channel.id)}
+                    onRestore={() => restore(channel.id)}
                   />
-                ))}
-              </ul>
+                )}
+              />
             );
           }}
         </Loaded>
-        <ArchivedChannels orgId={orgId} onRestored={channels.reload} />
       </div>
     </ModalDialog>
   );
@@ -89,22 +100,34 @@ interface ChannelRowProps {
   busy: boolean;
   onOpen: () => void;
   onJoin: () => void;
+  onRestore: () => void;
 }
 
-function ChannelRow({ channel, busy, onOpen, onJoin }: ChannelRowProps) {
-  const { name, topic, kind, archived, joined, memberCount, scopeName } = channel;
+function ChannelRow({ channel, busy, onOpen, onJoin, onRestore }: ChannelRowProps) {
+  const { name, topic, kind, archived, joined, canManage, memberCount, scopeName } = channel;
   const title = name || "channel";
   return (
-    <li className="browse-channels-dialog-row">
+    <div className="browse-channels-dialog-row">
       <ChannelAccessIcon {...channel} size={18} />
       <span className="two-lines">
         <strong>
           <Facts of={[title, archived && "archived"]} />
         </strong>
         <small>
-          <Facts of={[topic, formatMemberCount(memberCount), scopeName]} />
+          <Facts of={[topic, <MemberCount key="members" of={memberCount} />, scopeName]} />
         </small>
       </span>
+      {archived && canManage && (
+        <button
+          type="button"
+          className="button secondary small"
+          aria-label={`Restore ${title}`}
+          disabled={busy}
+          onClick={onRestore}
+        >
+          Restore
+        </button>
+      )}
       {joined && (
         <button
           type="button"
@@ -127,6 +150,6 @@ function ChannelRow({ channel, busy, onOpen, onJoin }: ChannelRowProps) {
           Join
         </button>
       )}
-    </li>
+    </div>
   );
 }

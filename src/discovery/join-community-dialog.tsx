@@ -12,7 +12,7 @@ import { acceptInvite, type InvitePreview, previewInvite } from "../community/in
 import { computeAccentStyle } from "../community/look/accent";
 import { openCommunity } from "../community/open-community";
 import { getRoleLabel } from "../community/roles/base-roles";
-import { formatMemberCount } from "../i18n/numbers";
+import { MemberCount } from "../i18n/member-count";
 import { AccentBanner } from "./accent-banner";
 import { checkInviteCode } from "./invite-code";
 import "./join-community-dialog.css";
@@ -141,7 +141,11 @@ function Landing({ code, preview, word, onClose, onOther }: LandingProps) {
         <CommunityAvatar orgId={id} name={name} photoRev={null} size={64} />
         <p className="faint">You've been invited to join</p>
         <h3 dir="auto">{name}</h3>
-        {memberCount !== undefined && <p className="faint">{formatMemberCount(memberCount)}</p>}
+        {memberCount !== undefined && (
+          <p className="faint">
+            <MemberCount of={memberCount} />
+          </p>
+        )}
         {description && <p dir="auto">{description}</p>}
         {!alreadyMember && <p className="muted">{placeText(preview)}</p>}
         {!alreadyMember && banned && (

@@ -89,7 +89,7 @@ test("a question in English can be left in English", () => {
   updatePreferences({ language: "zh-CN" });
   const question = { title: "Leave Makers?", confirm: "Leave" };
   render(<QuestionDialog {...question} onAgree={() => {}} onClose={() => {}} />);
-  expect(document.activeElement?.textContent).toBe("Cancel");
+  screen.getByRole("button", { name: "Cancel" });
 });
 
 test.each([

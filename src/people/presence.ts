@@ -17,6 +17,13 @@ export const PRESENCE_MODE_TEXTS: Readonly<Record<PresenceMode, { label: string;
   invisible: { label: "Invisible", hint: "You appear offline, and your last seen doesn't change" },
 };
 
+export const PRESENCE_MODE_KEYS = {
+  auto: "presence_online",
+  idle: "presence_idle",
+  dnd: "presence_dnd",
+  invisible: "presence_invisible",
+} as const;
+
 export const PRESENCE_DURATIONS: readonly { label: string; ms: number | null }[] = [
   { label: "1 hour", ms: HOUR_MS },
   { label: "8 hours", ms: 8 * HOUR_MS },

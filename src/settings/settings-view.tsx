@@ -118,12 +118,12 @@ function SettingsNav({ current }: { current: SettingsPage }) {
       <hr />
       <NavRow
         icon={<Users size={18} aria-hidden />}
-        label="Switch account"
+        label={text("me_switch_account")}
         onClick={() => openAccounts("switch")}
       />
       <NavRow
         icon={<LogOut size={18} aria-hidden />}
-        label="Log out"
+        label={text("me_log_out")}
         onClick={() => openAccounts("logout")}
       />
       <div className="settings-leave">

@@ -31,13 +31,18 @@ export default function ShortcutsPage({ title }: { title: string }) {
     setWarning(null);
   };
   const take = useEffectEvent((event: KeyboardEvent) => {
+    const combo = comboFromKeyEvent(event);
+    // Whoever leaves with the keys goes on from here, and can go on doing so.
+    if (combo === "Tab" || combo === "Shift+Tab") {
+      capture(null);
+      return;
+    }
     event.preventDefault();
     event.stopPropagation();
     if (event.key === "Escape" && !event.shiftKey) {
       capture(null);
       return;
     }
-    const combo = comboFromKeyEvent(event);
     if (combo === null || captured === null) return;
     const other = shortcutForCombo(keybinds, combo);
     if (!isAcceptableCombo(combo)) {

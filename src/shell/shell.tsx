@@ -116,7 +116,7 @@ function Frame() {
           <ShownRoute value={shown}>
             <Sidebar community={community} section={shown.section} isPhone={isPhone} />
           </ShownRoute>
-          {!isPhone && inCall && <SidebarCallPanel />}
+          {inCall && <SidebarCallPanel />}
           {!isPhone && <UserPanel />}
         </aside>
         {!(isSettings && isPhone) && <Place route={shown} community={community} />}
@@ -144,6 +144,7 @@ function Frame() {
 /** A call that rings or begins comes first: nobody can wait for it. */
 async function loadAhead(): Promise<void> {
   await Promise.all([CallOverlay.preload(), SidebarCallPanel.preload()]);
+  await Promise.all([SCREENS.activity.preload(), SCREENS.later.preload()]);
   await loadDialogsAhead();
 }
 

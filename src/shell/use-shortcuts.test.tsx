@@ -22,3 +22,12 @@ test("what writes a letter is no shortcut where somebody writes", async () => {
   fireEvent.keyDown(document.body, { key: "M", code: "KeyM", shiftKey: true });
   expect(openDialog).toHaveBeenLastCalledWith({ kind: "shortcuts" });
 });
+
+test("outside a call, the keys that mute are left to others", async () => {
+  await renderSignedIn(<Page />);
+  // Answers whether nobody has taken the key.
+  expect(fireEvent.keyDown(document.body, { key: "M", code: "KeyM", ctrlKey: true, shiftKey: true })).toBe(
+    true,
+  );
+  expect(fireEvent.keyDown(document.body, { key: "k", code: "KeyK", ctrlKey: true })).toBe(false);
+});

@@ -23,7 +23,7 @@ interface ShortcutPlace {
 
 type Command = (engine: Engine, place: ShortcutPlace) => void;
 
-const COMMANDS: Partial<Record<ShortcutId, Command>> = {
+const COMMANDS: Readonly<Record<ShortcutId, Command>> = {
   search: (_, { openDialog }) => openDialog({ kind: "search" }),
   showShortcuts: (_, { openDialog }) => openDialog({ kind: "shortcuts" }),
   prevConversation: (engine, { orgId }) => step(engine, orgId, -1, false),
@@ -37,6 +37,9 @@ const COMMANDS: Partial<Record<ShortcutId, Command>> = {
   toggleDeafen: (engine) => void toggleDeafen(engine),
 };
 
+/** Outside a call, their keys are for whatever else they do. */
+const CALL_COMMANDS: readonly ShortcutId[] = ["toggleMute", "toggleDeafen"];
+
 /** `onEscape` hears of Escape where no shortcut takes it. */
 export function useShortcuts(place: ShortcutPlace, onEscape: () => void): void {
   const engine = useEngine();
@@ -44,10 +47,10 @@ export function useShortcuts(place: ShortcutPlace, onEscape: () => void): void {
     // "Shift+M" may be a shortcut, and is a letter where somebody writes.
     if (event.defaultPrevented || (isEditableTarget(event.target) && isWriting(event))) return;
     const id = shortcutForCombo(getPreferences().keybinds, comboFromKeyEvent(event));
-    const command = id && COMMANDS[id];
-    if (command) {
+    if (id && CALL_COMMANDS.includes(id) && engine.state.get().call.phase === "idle") return;
+    if (id) {
       event.preventDefault();
-      command(engine, place);
+      COMMANDS[id](engine, place);
     } else if (event.key === "Escape") onEscape();
   });
 }

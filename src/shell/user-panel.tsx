@@ -12,7 +12,7 @@ import { UserDisplayName } from "../people/look/user-name";
 import { useOwnBackdrop } from "../people/me/own-backdrop";
 import { activeStatusText } from "../people/me/own-status";
 import { OwnAvatar, useProfileMenu } from "../people/me/profile-menu";
-import { effectivePresenceMode, PRESENCE_MODE_TEXTS, presenceText } from "../people/presence";
+import { effectivePresenceMode, PRESENCE_MODE_KEYS } from "../people/presence";
 import { LOST_CONNECTION_TEXTS, useLostConnection } from "./lost-connection";
 import { DeafenControl, MuteControl } from "./voice-controls";
 import "./user-panel.css";
@@ -30,9 +30,7 @@ export function UserPanel() {
   const mode = effectivePresenceMode(me.presenceMode, me.presenceUntil, Date.now());
   const status = lost
     ? LOST_CONNECTION_TEXTS[lost]
-    : (activeStatusText(me) ??
-      presenceText(text, SHOWN_PRESENCE[mode], null) ??
-      PRESENCE_MODE_TEXTS[mode].label);
+    : (activeStatusText(me) ?? text(PRESENCE_MODE_KEYS[mode]));
   return (
     <section
       className="user-panel"
@@ -93,9 +91,10 @@ export function UserPanel() {
 const SHOWN_PRESENCE = { auto: "online", idle: "idle", dnd: "dnd", invisible: "offline" } as const;
 
 function AccountsButton() {
+  const text = useText();
   const { accounts, current, busy, switchTo, add, open } = useAccountActions();
   const entries: MenuGroup = [
-    { heading: "Your accounts" },
+    { heading: text("me_accounts") },
     ...accounts.map(({ displayName, username, database }) => ({
       label: displayName,
       hint: `@${username}`,
@@ -104,13 +103,13 @@ function AccountsButton() {
       onSelect: () => switchTo(database),
     })),
     "separator",
-    { label: "Add account", icon: UserPlus, disabled: busy, onSelect: add },
-    { label: "Switch account", icon: Users, onSelect: () => open("switch") },
+    { label: text("me_add_account"), icon: UserPlus, disabled: busy, onSelect: add },
+    { label: text("me_switch_account"), icon: Users, onSelect: () => open("switch") },
     "separator",
-    { label: "Log out", icon: LogOut, danger: true, onSelect: () => open("logout") },
+    { label: text("me_log_out"), icon: LogOut, danger: true, onSelect: () => open("logout") },
   ];
   return (
-    <MenuButton label="Account options" title="Switch account or log out" entries={entries}>
+    <MenuButton label={text("me_account_options")} title={text("me_account_options_sub")} entries={entries}>
       <ChevronsUpDown size={16} aria-hidden />
     </MenuButton>
   );

@@ -1,4 +1,5 @@
 /** What the call's screens say of the call as a whole. */
+import { currentTexts } from "../../i18n/text";
 import type { CallPhase, CallSecurity, CallState } from "../call-state";
 import { formatCallClock } from "./call-clock";
 
@@ -37,8 +38,9 @@ function callPermissionPromptText(video: boolean): string {
 const STATUS_TEXTS: Record<CallPhase, (call: CallState, now: number) => string> = {
   idle: () => "",
   incoming({ isGroup, subtitle, video }) {
-    if (isGroup) return subtitle ?? "Incoming call";
-    return video ? "Incoming video call" : "Incoming voice call";
+    const text = currentTexts();
+    if (isGroup) return subtitle ?? text("call_incoming");
+    return text(video ? "call_incoming_video" : "call_incoming_voice");
   },
   outgoing({ askingPermission, video, alerted }) {
     if (askingPermission) return callPermissionPromptText(video);

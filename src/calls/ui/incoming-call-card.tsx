@@ -11,6 +11,7 @@ import { CallStatus } from "./call-status";
 import "./incoming-call-card.css";
 
 export function IncomingCallCard() {
+  const text = useText();
   const title = useAppState(({ call }) => call.title);
   const isVideo = useAppState(({ call }) => call.video);
   const error = useAppState(({ call }) => call.error);
@@ -21,7 +22,7 @@ export function IncomingCallCard() {
       data-above-dialogs
       // Whoever is writing goes on with it.
       onMouseDown={(event) => event.preventDefault()}
-      aria-label={isVideo ? `Incoming video call from ${title}` : `Incoming voice call from ${title}`}
+      aria-label={text(isVideo ? "call_video_from" : "call_voice_from", { name: title })}
     >
       <div className="incoming-call-card-who" role="alert">
         <CallAvatar size={48} />
@@ -54,21 +55,21 @@ function Answers({ isVideo }: { isVideo: boolean }) {
         <button
           type="button"
           className="button secondary"
-          aria-label="Answer without video"
+          aria-label={text("call_answer_voice")}
           onClick={() => answer(false)}
         >
           <Phone size={16} aria-hidden />
-          Voice only
+          {text("call_voice_only")}
         </button>
       )}
       <button
         type="button"
         className="button"
-        aria-label={isVideo ? "Answer with video" : undefined}
+        aria-label={isVideo ? text("call_answer_video") : undefined}
         onClick={() => answer()}
       >
         <AnswerIcon size={16} aria-hidden />
-        Answer
+        {text("call_answer")}
       </button>
     </div>
   );

@@ -26,7 +26,7 @@ export function CloseChannelDialog({ channel, onClose, onConfirm }: CloseChannel
       <button type="button" className="button secondary" data-autofocus onClick={onClose}>
         Keep it open
       </button>
-      <button type="button" className="button" disabled={staying.data === null} onClick={onConfirm}>
+      <button type="button" className="button danger" disabled={staying.data === null} onClick={onConfirm}>
         Make it private
       </button>
     </>

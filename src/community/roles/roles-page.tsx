@@ -61,8 +61,8 @@ export default function RolesPage({ title, detail }: { title: string; detail: Or
                 </ButtonSetting>
               </Card>
             )}
-            <ActiveRoles {...parts} answer={known} withOrder={withOrder} />
             <BaseRoles roles={known.baseRoles} />
+            <ActiveRoles {...parts} answer={known} withOrder={withOrder} />
             <ArchivedRoles {...parts} roles={known.roles.filter(({ archived }) => archived)} />
           </>
         )}

@@ -60,7 +60,7 @@ export function WebhookRow(props: WebhookRowProps) {
     });
   const askToRotate = () => {
     const text = "The current URL stops working right away. Anything using it needs the new one.";
-    ask({ title: `New URL for ${name}?`, text, confirm: "Make a new URL", first: true }, () => {
+    ask({ title: `New URL for ${name}?`, text, confirm: "Make a new URL" }, () => {
       void run(async () => onAddress(await rotateWebhookToken(engine, orgId, webhook)));
     });
   };

@@ -64,7 +64,15 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
           />
         )}
         {takesWords(message) && message.outgoing && rights.postNow && (
-          <Tool icon={Pencil} label={text("msg_edit")} onClick={() => edit(message.id)} />
+          <Tool
+            icon={Pencil}
+            label={text("msg_edit")}
+            onClick={({ currentTarget }) => {
+              // The tools go as the field comes, which leads back to the message.
+              currentTarget.closest("article")?.focus();
+              edit(message.id);
+            }}
+          />
         )}
         <Tool icon={ForwardArrow} label={text("msg_forward")} onClick={() => show(ForwardDialog)} />
         <Tool icon={Ellipsis} label={text("msg_more")} onClick={(event) => onMore(event.currentTarget)} />

@@ -10,7 +10,7 @@ import { CloseButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 import { ChannelKindIcon } from "../../community/channels/channel-kinds";
-import { formatMemberCount } from "../../i18n/numbers";
+import { MemberCount } from "../../i18n/member-count";
 import { AccentBanner } from "../accent-banner";
 import { ApplicationQuestions, useApplication } from "./application-form";
 import { previewCommunity } from "./discover-api";
@@ -84,7 +84,11 @@ function Head({ community }: HeadProps) {
         )}
         <div>
           <h2 dir="auto">{community?.name ?? "Community"}</h2>
-          {community && <p className="faint">{formatMemberCount(community.memberCount)}</p>}
+          {community && (
+            <p className="faint">
+              <MemberCount of={community.memberCount} />
+            </p>
+          )}
         </div>
       </div>
     </div>

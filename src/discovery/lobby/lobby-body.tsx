@@ -6,6 +6,7 @@ import { navigateTo } from "../../application/navigation/routes";
 import { useDragReorder } from "../../application/ui/lists/drag-reorder";
 import { CommunityAvatar, usePhotoUrl } from "../../application/ui/pictures/user-photos";
 import { formatMemberCount } from "../../i18n/numbers";
+import { useText } from "../../i18n/text";
 import { GuideHomeCard } from "../guide/guide-home-card";
 import { LobbySectionCard } from "./cards/section-card";
 import { LobbyTopCard } from "./cards/top-card";
@@ -92,6 +93,7 @@ interface LobbyHeaderProps {
 }
 
 function LobbyHeader({ banner, children }: LobbyHeaderProps) {
+  const text = useText();
   const { view } = useLobby();
   const { id, name, photoRev, memberCount, onlineCount } = view.community;
   return (
@@ -113,7 +115,7 @@ function LobbyHeader({ banner, children }: LobbyHeaderProps) {
           <h1 dir="auto">{name}</h1>
           <p>
             {formatMemberCount(memberCount)} · <span className="lobby-body-online" aria-hidden />
-            {onlineCount} online
+            {text("discover_online", { n: onlineCount })}
           </p>
         </div>
       </div>

@@ -1,11 +1,15 @@
 import { useState } from "react";
-import { useEngine } from "../../application/state/engine-context";
+import { navigateTo } from "../../application/navigation/routes";
+import { useAppState, useEngine } from "../../application/state/engine-context";
 import { ErrorBanner, Form, FormHeading, TextField } from "../../application/ui/forms/forms";
+import { useText } from "../../i18n/text";
 import { normalizeUsernameInput, requestConnection } from "../connections";
 import type { FriendsPlace } from "./friend-lists";
 
 export function AddFriendForm({ place }: { place: FriendsPlace }) {
   const engine = useEngine();
+  const text = useText();
+  const ownUsername = useAppState(({ me }) => me?.username);
   const [typed, setTyped] = useState("");
   const [error, setError] = useState<string | null>(null);
   const send = () => {
@@ -35,6 +39,18 @@ export function AddFriendForm({ place }: { place: FriendsPlace }) {
       <button type="submit" className="button" disabled={place.busy || typed.trim() === ""}>
         Send Friend Request
       </button>
+      {ownUsername && (
+        <p className="muted">
+          {text("friends_own_username", { username: `@${ownUsername}` })}{" "}
+          <button
+            type="button"
+            className="link-button"
+            onClick={() => navigateTo({ section: "settings", settingsPage: "account" })}
+          >
+            {text("friends_change_username")}
+          </button>
+        </p>
+      )}
     </Form>
   );
 }

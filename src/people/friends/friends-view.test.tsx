@@ -50,3 +50,14 @@ it("leaves a name that nobody has in its field, to be corrected", async () => {
   await screen.findByText(/^Friend request sent to @halvik\./);
   expect(field).toHaveProperty("value", "");
 });
+
+it("tells people where they add friends by which name these find them", async () => {
+  await renderSignedIn(<FriendsView />, {
+    state: { server: { features: ["connections"] } as never, me: makeUser("user7") as never },
+    answers: { "GET /v1/connections": { connected: [], incoming: [], outgoing: [] } },
+  });
+  await userEvent.click(await screen.findByRole("button", { name: "Add Friend" }));
+  expect(screen.getByText(/^Others add you as/).textContent).toContain("@user7");
+  await userEvent.click(screen.getByRole("button", { name: "Change your username" }));
+  expect(location.pathname).toBe("/settings/account");
+});

@@ -76,22 +76,22 @@ export default function FriendsView() {
     return suggests ? <SuggestedPeople place={place} /> : <KnownPeople list={list} place={place} />;
   };
   return (
-    <main className="friends-view" aria-label="Friends">
+    <main className="friends-view" aria-label={text("friends_title")}>
       <header className="friends-head">
         <Users size={18} aria-hidden />
-        <h1>Friends</h1>
+        <h1>{text("friends_title")}</h1>
         <Tabs
-          label="Friends"
+          label={text("friends_title")}
           tabs={[
             { id: "online", label: text("people_online") },
             { id: "all", label: text("ap_all") },
             {
               id: "pending",
-              label: "Pending",
+              label: text("friends_pending"),
               mark: <CountMark count={list?.incoming.length ?? 0} kind="direct" />,
             },
-            { id: "blocked", label: "Blocked" },
-            { id: "suggested", label: "Suggested" },
+            { id: "blocked", label: text("friends_blocked") },
+            { id: "suggested", label: text("friends_suggested") },
           ]}
           chosen={tab}
           onChoose={choose}
@@ -103,10 +103,15 @@ export default function FriendsView() {
           aria-pressed={tab === "add"}
           onClick={() => choose("add")}
         >
-          <UserPlus size={16} aria-hidden /> Add Friend
+          <UserPlus size={16} aria-hidden /> {text("friends_add")}
         </button>
       </header>
-      <div id="friends-panel" className="friends-body scroll" role="tabpanel" aria-label="Friends">
+      <div
+        id="friends-panel"
+        className="friends-body scroll"
+        role="tabpanel"
+        aria-label={text("friends_title")}
+      >
         <div className="friends-column">
           <ErrorBanner text={action.error} />
           <InfoBanner text={done} />

@@ -6,7 +6,8 @@ import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
 import type { MenuGroup } from "../../application/ui/menus/menu";
 import { formatClockTime } from "../../i18n/dates";
-import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../presence";
+import { useText } from "../../i18n/text";
+import { effectivePresenceMode, PRESENCE_MODE_KEYS } from "../presence";
 import { activeStatusText } from "./own-status";
 
 const PresenceDialog = lazyDialog(() => import("./presence-dialog"));
@@ -14,6 +15,7 @@ const StatusDialog = lazyDialog(() => import("./status-dialog"));
 const PauseDialog = lazyDialog(() => import("./pause-notifications-dialog"));
 
 export function useOwnStateEntries(me: NonNullable<AppState["me"]>, show: ShowDialog): MenuGroup {
+  const text = useText();
   const hasModes = useServerFeature("presence-modes");
   const hasStatusEnd = useServerFeature("status-expiry");
   const mode = effectivePresenceMode(me.presenceMode, me.presenceUntil, Date.now());
@@ -21,18 +23,18 @@ export function useOwnStateEntries(me: NonNullable<AppState["me"]>, show: ShowDi
   const isPaused = paused !== null && paused !== undefined && paused > Date.now();
   return [
     hasModes && {
-      label: `Presence: ${PRESENCE_MODE_TEXTS[mode].label}…`,
+      label: text("me_presence", { mode: text(PRESENCE_MODE_KEYS[mode]) }),
       icon: CircleDot,
       onSelect: () => show((onClose) => <PresenceDialog onClose={onClose} />),
     },
     hasStatusEnd && [
       {
-        label: activeStatusText(me) ? "Change status…" : "Set a status…",
+        label: text(activeStatusText(me) ? "me_change_status" : "me_set_status"),
         icon: Smile,
         onSelect: () => show((onClose) => <StatusDialog onClose={onClose} />),
       },
       {
-        label: isPaused ? `Notifications paused until ${formatClockTime(paused)}…` : "Pause notifications…",
+        label: isPaused ? text("me_paused", { time: formatClockTime(paused) }) : text("me_pause"),
         icon: BellOff,
         onSelect: () => show((onClose) => <PauseDialog onClose={onClose} />),
       },

@@ -51,11 +51,12 @@ interface ProfileMenuProps {
 }
 
 function ProfileMenu({ me, menu, show }: ProfileMenuProps) {
+  const text = useText();
   const accounts = useAccountActions();
   const entries: MenuGroup = [
     { custom: <OwnCard me={me} /> },
-    { label: "Switch account", icon: Users, onSelect: () => accounts.open("switch") },
-    { label: "Log out", icon: LogOut, danger: true, onSelect: () => accounts.open("logout") },
+    { label: text("me_switch_account"), icon: Users, onSelect: () => accounts.open("switch") },
+    { label: text("me_log_out"), icon: LogOut, danger: true, onSelect: () => accounts.open("logout") },
     "separator",
     useOwnStateEntries(me, show),
     "separator",
@@ -63,7 +64,7 @@ function ProfileMenu({ me, menu, show }: ProfileMenuProps) {
     "separator",
     useThemeEntries(),
   ];
-  return <AnchoredMenu menu={menu} label="Profile" entries={entries} />;
+  return <AnchoredMenu menu={menu} label={text("me_profile")} entries={entries} />;
 }
 
 function usePlaceEntries(): MenuGroup {
@@ -79,9 +80,9 @@ function usePlaceEntries(): MenuGroup {
     place(mentions > 0 ? `${activity} (${mentions})` : activity, Inbox, { section: "activity" }),
     place(text("top_saved"), Bookmark, { section: "later" }),
     "separator",
-    place("Profile", UserRound, { section: "settings", settingsPage: "profile" }),
-    place("Devices", Smartphone, { section: "settings", settingsPage: "devices" }),
-    place("Settings", Settings, { section: "settings", settingsPage: "notifications" }),
+    place(text("me_profile"), UserRound, { section: "settings", settingsPage: "profile" }),
+    place(text("settings_devices"), Smartphone, { section: "settings", settingsPage: "devices" }),
+    place(text("settings_title"), Settings, { section: "settings", settingsPage: "notifications" }),
   ];
 }
 
@@ -89,7 +90,7 @@ function useThemeEntries(): MenuGroup {
   const text = useText();
   const { theme } = usePreferences();
   return [
-    { heading: "Theme" },
+    { heading: text("ap_theme") },
     menuChoices(
       THEMES,
       theme,

@@ -17,9 +17,11 @@ export function InputModeSection() {
   const { pushToTalk, pttKey } = usePreferences();
   const [isListening, setListening] = useState(false);
   const takeKey = useEffectEvent((event: KeyboardEvent) => {
+    setListening(false);
+    // Whoever works by keys goes on with these.
+    if (/^(Arrow|Enter|Tab)/.test(event.key)) return;
     event.preventDefault();
     event.stopPropagation();
-    setListening(false);
     if (event.key !== "Escape") updatePreferences({ pttKey: event.code, pushToTalk: true });
   });
   useEffect(() => {

@@ -41,7 +41,7 @@ export function DirectMessageHub({ showsFriends }: DirectMessageHubProps) {
             onClick={() => navigateTo({ section: "friends" })}
           >
             <Users size={18} aria-hidden />
-            <span className="list-row-name">Friends</span>
+            <span className="list-row-name">{text("friends_title")}</span>
             <CountMark count={waiting} kind="direct" />
           </button>
         )}
@@ -49,12 +49,12 @@ export function DirectMessageHub({ showsFriends }: DirectMessageHubProps) {
         <DialogRow
           dialog={{ kind: "new" }}
           icon={<UserRoundSearch size={18} aria-hidden />}
-          label="Find people"
+          label={text("side_find_people")}
         />
         <DialogRow
           dialog={{ kind: "newGroup" }}
           icon={<UsersRound size={18} aria-hidden />}
-          label="Create group"
+          label={text("side_create_group")}
         />
       </nav>
       <div className="group-heading">

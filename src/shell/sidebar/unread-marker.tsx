@@ -1,5 +1,6 @@
 /** The one mark at the end of every row: mentions before counts, and no number for a single message in a channel. */
 import { CountMark } from "../../application/ui/count-mark";
+import { pluralize } from "../../i18n/pluralize";
 
 interface UnreadMarkerProps {
   unread: number;
@@ -17,16 +18,27 @@ export function unreadMarkerFor({ unread, mentions, muted, direct = false }: Unr
   return unread === 1 && !direct ? "dot" : "count";
 }
 
+/** For who sees it. */
 export function UnreadMarker(props: UnreadMarkerProps) {
   const kind = unreadMarkerFor(props);
-  if (kind === "mention") return <CountMark count={props.mentions} kind="mention" />;
-  if (kind === "count") return <CountMark count={props.unread} kind={props.direct ? "direct" : undefined} />;
-  return null;
+  if (kind === "none" || kind === "dot") return null;
+  return (
+    <span className="unread-marker" aria-hidden>
+      {kind === "mention" ? (
+        <CountMark count={props.mentions} kind="mention" />
+      ) : (
+        <CountMark count={props.unread} kind={props.direct ? "direct" : undefined} />
+      )}
+    </span>
+  );
 }
 
-/** What the mark itself doesn't say to who listens. */
-export function wordsForMark(news: UnreadMarkerProps): string {
-  const mention = news.mentions === 1 ? "mention" : "mentions";
-  const words = { none: "", dot: "1 unread", count: "unread", mention }[unreadMarkerFor(news)];
-  return news.muted ? `${words} muted` : words;
+/** For who listens, also while something else stands in the mark's place. */
+export function wordsForMark({ unread, mentions, muted }: UnreadMarkerProps): string {
+  const words = [
+    unread > 0 && `${unread} unread`,
+    mentions > 0 && pluralize(mentions, "mention"),
+    muted && "muted",
+  ];
+  return words.filter(Boolean).join(", ");
 }

@@ -7,7 +7,10 @@ import { CancelButton } from "./leaving-dialogs";
 
 interface FormButtonsProps {
   formId: string;
-  /** The main button, at rest and at work. Enter in any field presses it. `first` gives it the focus. */
+  /**
+   * The main button, at rest and at work. Enter in any field presses it. Where no field takes the focus, it is as with a
+   * question: the button has it, and a red one only with `first`.
+   */
   submit: { label: string; busyLabel: string; disabled?: boolean; danger?: boolean; first?: boolean };
   busy: boolean;
 }
@@ -45,14 +48,15 @@ export function FormDialog({ submit, action, question, onSubmit, children, ...di
 
 /** At the foot of a dialog, outside of the form that they belong to. */
 export function FormButtons({ formId, submit, busy }: FormButtonsProps) {
+  const { danger = false, first = !danger } = submit;
   return (
     <>
-      <CancelButton />
+      <CancelButton first={!first} />
       <button
         type="submit"
         form={formId}
-        className={submit.danger ? "button danger" : "button"}
-        data-autofocus={submit.first || undefined}
+        className={danger ? "button danger" : "button"}
+        data-autofocus={first || undefined}
         disabled={busy || submit.disabled}
       >
         {busy ? submit.busyLabel : submit.label}

@@ -1,4 +1,4 @@
-/** Asks before something that isn't easily undone. */
+/** Asks before something that isn't easily undone. Enter does it, unless its button is red: then Enter leaves it as it is. */
 import type { ReactNode } from "react";
 import { DialogFrame } from "./dialog-frame";
 import { CancelButton } from "./leaving-dialogs";
@@ -10,7 +10,7 @@ export interface Question {
   /** The button that does it. */
   confirm: string;
   danger?: boolean;
-  /** It has the focus, in place of the way out. */
+  /** It has the focus though it is red. */
   first?: boolean;
 }
 
@@ -23,8 +23,8 @@ export function QuestionDialog({
   title,
   text,
   confirm,
-  danger,
-  first,
+  danger = false,
+  first = !danger,
   onAgree,
   onClose,
 }: QuestionDialogProps) {
@@ -38,7 +38,7 @@ export function QuestionDialog({
       <button
         type="button"
         className={danger ? "button danger" : "button"}
-        data-autofocus={first}
+        data-autofocus={first || undefined}
         onClick={agree}
       >
         {confirm}

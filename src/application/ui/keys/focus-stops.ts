@@ -2,7 +2,7 @@
 import { isChord } from "../../preferences/shortcuts";
 
 export const FOCUSABLE_SELECTOR =
-  'button:not(:disabled), [href], input:not(:disabled), textarea:not(:disabled), select:not(:disabled), [tabindex]:not([tabindex="-1"])';
+  'button:not(:disabled), summary, [href], input:not(:disabled), textarea:not(:disabled), select:not(:disabled), [tabindex]:not([tabindex="-1"])';
 
 function isStop(element: HTMLElement): boolean {
   return element.tabIndex >= 0 && element.getClientRects().length > 0 && !element.closest("[inert]");

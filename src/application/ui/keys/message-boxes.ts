@@ -138,7 +138,7 @@ whenUncovered.add(() => comeBack(isOwed));
 
 const CONTROLS = "a, button, summary, input";
 
-// In the middle of words a space or an Enter presses nothing that has come to have the focus.
+// In the middle of words a space or an Enter presses nothing that has come to have the focus, and nor does one that is held.
 window.addEventListener(
   "keydown",
   (event) => {
@@ -147,7 +147,7 @@ window.addEventListener(
     const isAmidWords = timeStamp - typedAt < PAUSE_MS;
     // Shift only leads to the next letter.
     if (!isWriting(event) && key !== "Shift") typedAt = Number.NEGATIVE_INFINITY;
-    if (!isPress || !isAmidWords || isHeard()) return;
+    if (!isPress || !(isAmidWords || event.repeat) || isHeard()) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   },

@@ -18,12 +18,12 @@ export function useRowFocus<Item>({ items, keyOf, nameOf }: FocusRows<Item>) {
   const [spell] = useState(createSpelling);
   const placeOf = (key: string | undefined) => items.findIndex((item) => keyOf(item) === key);
 
-  /** A space before any letter presses the button that has the focus. */
+  /** Letters stay with the list, whether it has such a row or not. A space before any presses the button that has the focus. */
   const nextRow = (key: string, at: number): number | null => {
     const stepped = rowAfterKey(key, at, items.length);
     if (stepped !== null || key.length > 1) return stepped;
     const letters = spell(key);
-    return letters.trim() ? rowSpelled(items.map(nameOf), at, letters.trimStart()) : null;
+    return letters.trim() ? (rowSpelled(items.map(nameOf), at, letters.trimStart()) ?? at) : null;
   };
 
   return {

@@ -16,7 +16,7 @@ export function rowAfterKey(key: string, at: number, count: number): number | nu
 }
 
 /** Letters that follow each other sooner than this are of one name. */
-const SPELLING = 700;
+const SPELLING = 1000;
 
 /** Puts letters together as they are typed. */
 export function createSpelling(): (letter: string) => string {

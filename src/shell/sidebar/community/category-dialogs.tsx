@@ -2,10 +2,7 @@ import { CHANNEL_LIMITS } from "../../../../contract/communities/channel-limits"
 import { describeWith, ReadableError } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
-import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { FormDialog } from "../../../application/ui/dialogs/form-dialog";
-import { CancelButton } from "../../../application/ui/dialogs/leaving-dialogs";
-import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { NameField } from "../../../application/ui/forms/name-field";
 import { useSameRequest } from "../../../application/ui/forms/same-request";
 import { DraftQuestion } from "../../../application/ui/settings/draft-question";
@@ -90,23 +87,17 @@ export function DeleteCategoryDialog({ orgId, category, onClose }: DeleteCategor
       onClose();
     });
   return (
-    <ModalDialog
+    <FormDialog
       title={`Delete ${category.name}?`}
+      submit={{ label: "Delete category", busyLabel: "Deleting…", danger: true }}
+      action={action}
+      onSubmit={remove}
       onClose={onClose}
-      footer={
-        <>
-          <CancelButton />
-          <button type="button" className="button danger" disabled={action.busy} onClick={remove}>
-            {action.busy ? "Deleting…" : "Delete category"}
-          </button>
-        </>
-      }
     >
       <p>
         Its channels aren't deleted: they move out of the category. Out of a closed one they stay closed until
         you change their permissions.
       </p>
-      <ErrorBanner text={action.error} />
-    </ModalDialog>
+    </FormDialog>
   );
 }

@@ -9,7 +9,7 @@ import { CountMark } from "../../../application/ui/count-mark";
 import { contextMenuHandlers } from "../../../application/ui/menus/menu";
 import { usePhotoUrl } from "../../../application/ui/pictures/user-photos";
 import { useWaitingTotal } from "../../../community/moderation/waiting-counts";
-import { useOrgDetail } from "../../../community/permissions/access";
+import { useIsLeader, useOrgDetail } from "../../../community/permissions/access";
 import { formatMemberCount } from "../../../i18n/numbers";
 import type { useCommunityMenu } from "../../menus/community-menu";
 
@@ -50,7 +50,7 @@ interface CommunityTopProps {
 /** What stands over the channels and scrolls with them. */
 export function CommunityTop({ org, section, hasLook }: CommunityTopProps) {
   const dialogs = useShellDialogs();
-  const { canInvite, canManageOrg } = useTopRights(org);
+  const { canInvite, canManageOrg } = useTopRights(org.id);
   // The lobby shows it larger.
   const hasBanner = hasLook && section !== "lobby";
   const bannerRev = hasBanner ? org.bannerRev : null;
@@ -87,9 +87,9 @@ export function CommunityTop({ org, section, hasLook }: CommunityTopProps) {
   );
 }
 
-/** Until the service has said it, what nearly everybody in this role may do: nothing below has to move then. */
-function useTopRights({ id, myRole }: Org) {
-  const { detail, perms } = useOrgDetail(id);
-  if (detail) return perms;
-  return { canInvite: myRole !== "GUEST", canManageOrg: myRole === "OWNER" || myRole === "ADMIN" };
+/** Whoever leads the community may do both. Of others the service says it, and until then they are offered nothing. */
+function useTopRights(orgId: string) {
+  const isLeader = useIsLeader(orgId);
+  const { canInvite, canManageOrg } = useOrgDetail(orgId).perms;
+  return { canInvite: isLeader || canInvite, canManageOrg: isLeader || canManageOrg };
 }

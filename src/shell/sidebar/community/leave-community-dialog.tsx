@@ -1,9 +1,7 @@
 import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
-import { ModalDialog } from "../../../application/ui/dialogs/dialog";
-import { CancelButton } from "../../../application/ui/dialogs/leaving-dialogs";
-import { ErrorBanner } from "../../../application/ui/forms/forms";
+import { FormDialog } from "../../../application/ui/dialogs/form-dialog";
 import { leaveCommunity } from "../../../community/members/leaving";
 
 const describe = describeWith("Couldn't leave the community.");
@@ -24,22 +22,16 @@ export function LeaveCommunityDialog({ orgId, name, onClose }: LeaveCommunityDia
       onClose();
     });
   return (
-    <ModalDialog
+    <FormDialog
       title={`Leave ${name}?`}
+      submit={{ label: "Leave community", busyLabel: "Leaving…", danger: true }}
+      action={action}
+      onSubmit={leave}
       onClose={onClose}
-      footer={
-        <>
-          <CancelButton />
-          <button type="button" className="button danger" disabled={action.busy} onClick={leave}>
-            Leave community
-          </button>
-        </>
-      }
     >
       <p>
         You'll leave all its channels. You can come back with a new invitation, or from Discover if it's open.
       </p>
-      <ErrorBanner text={action.error} />
-    </ModalDialog>
+    </FormDialog>
   );
 }
