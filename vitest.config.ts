@@ -1,7 +1,8 @@
+import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vitest/config";
 
-const fromRoot = (path: string) => new URL(path, import.meta.url).pathname;
+const fromRoot = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
 const electron = fromRoot("./desktop/testing/electron.ts");
 /** For slow and busy machines. Only a test that fails waits as long. */

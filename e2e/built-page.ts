@@ -1,4 +1,5 @@
 /** Pages of the tests' own, built as the app's are and answered without a network. */
+import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import type { Page } from "playwright-core";
 import { build, type Plugin, type Rolldown } from "vite";
@@ -13,7 +14,7 @@ export type BuiltPage = (path: string) => PageFile;
 
 /** The source's path begins in `src`. */
 export async function buildPage(source: string, ...plugins: Plugin[]): Promise<BuiltPage> {
-  const input = new URL(`../src/${source}`, import.meta.url).pathname;
+  const input = fileURLToPath(new URL(`../src/${source}`, import.meta.url));
   const result = await build({
     configFile: false,
     publicDir: false,

@@ -1,4 +1,5 @@
 /** What only a real browser can tell of the page's ground: where overlays open, where the focus goes, what can be read. */
+import { fileURLToPath } from "node:url";
 import { afterAll, beforeEach, describe, expect, it, onTestFinished } from "vitest";
 import { openBrowser } from "../service/testing/media-page";
 import type { fitImageToJpeg } from "../src/media/pictures/fit-image";
@@ -167,7 +168,7 @@ it("a chosen picture is cropped around its centre, and clear parts turn white", 
 
 it("messages follow the choices of density, size and layout", async () => {
   await page.addStyleTag({
-    path: new URL("../src/conversation/message/message-row.css", import.meta.url).pathname,
+    path: fileURLToPath(new URL("../src/conversation/message/message-row.css", import.meta.url)),
   });
   const measured = await page.evaluate(() => {
     const root = document.documentElement;

@@ -6,12 +6,13 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Readable } from "node:stream";
 import { setTimeout } from "node:timers/promises";
+import { fileURLToPath } from "node:url";
 import type { Page } from "playwright-core";
 import { afterAll } from "vitest";
 import { connectTo } from "../scripts/connect.mjs";
 import type { TestService } from "../service/testing/running";
 
-const fromHere = (path: string) => new URL(path, import.meta.url).pathname;
+const fromHere = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 /** Tests that are broken off leave no app behind. */
 const PROGRAM = ["--import", fromHere("../scripts/with-parent.mjs"), fromHere("../dist/chromium/main.js")];
 

@@ -2,7 +2,7 @@
 /** What the commands share. Uses nothing but Node.js. */
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { readFileSync, renameSync, writeFileSync } from "node:fs";
+import { readFileSync, renameSync, statfsSync, writeFileSync } from "node:fs";
 import { constants as system } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -10,6 +10,8 @@ import { fileURLToPath } from "node:url";
 export const ROOT = fileURLToPath(new URL("..", import.meta.url)).replace(/[\\/]$/, "");
 /** Where the built app lies. */
 export const DIST = join(ROOT, "dist");
+/** In bytes. The built app alone takes as much. */
+const LEAST_ROOM = 20_000_000;
 
 /** A problem that the user can mend; the commands print its text alone. */
 export class SetupError extends Error {}
@@ -26,28 +28,40 @@ export async function runCommand(command) {
 }
 
 /**
- * Runs a program to its end and answers its exit code. Who asks this process to end asks the program, too.
+ * Runs a program to its end and answers its exit code. Who asks this process to end asks the program, too. `hear` gets
+ * what the program complains of, where that is piped.
  *
  * @param {string} program
  * @param {string[]} words
  * @param {import("node:child_process").SpawnOptions} options
+ * @param {(text: string) => void} [hear]
  * @returns {Promise<number>}
  */
-export async function run(program, words, options) {
+export async function run(program, words, options, hear = () => {}) {
   const child = spawn(program, words, options);
+  child.stderr?.setEncoding("utf8").on("data", hear);
   /** @param {NodeJS.Signals} signal */
   const pass = (signal) => child.kill(signal);
   const signals = /** @type {const} */ (["SIGHUP", "SIGINT", "SIGTERM"]);
   for (const signal of signals) process.on(signal, pass);
-  const [code, signal] = await once(child, "exit");
+  const [code, signal] = await once(child, "close");
   for (const signal of signals) process.off(signal, pass);
   return code ?? 128 + system.signals[/** @type {NodeJS.Signals} */ (signal)];
+}
+
+/** What fails for want of room says so among many other words, or not at all. */
+export function checkRoom() {
+  const { bavail, bsize } = statfsSync(ROOT);
+  if (bavail * bsize > LEAST_ROOM) return;
+  throw new SetupError(`The disk is full. Make half a gigabyte of room for ${ROOT} and start again.`);
 }
 
 /** In a process of its own, for what a build takes of memory is given back only at a process's end. */
 export async function buildApp() {
   const code = await run(process.execPath, [join(ROOT, "scripts/build.mjs")], { stdio: "inherit" });
-  if (code !== 0) throw new SetupError("The app could not be built; the message above says why.");
+  if (code === 0) return;
+  checkRoom();
+  throw new SetupError("The app could not be built; the message above says why.");
 }
 
 /**

@@ -6,6 +6,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { fileURLToPath } from "node:url";
 import { build } from "vite";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { ORIGIN } from "../../contract/deployment";
@@ -15,7 +16,7 @@ import { BrowserWindow } from "./browser-window";
 import { ipcMain } from "./ipc";
 import { startOriginServer } from "./origin-server";
 
-const here = (path: string) => new URL(path, import.meta.url).pathname;
+const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
 const folder = mkdtempSync(join(tmpdir(), "vantro-runtime-"));
 const foreignRequests: string[] = [];

@@ -10,12 +10,15 @@ export function show({ main }: Host): void {
   main.focus();
 }
 
-/** While no page can listen, the path waits in `pendingNavigation` until one has loaded. */
 export function navigate(host: Host, page: string, account?: string): void {
   if (!isAppPath(page)) return;
-  const path = account === undefined ? page : `${page}?account=${encodeURIComponent(account)}`;
+  openTarget(host, account === undefined ? page : `${page}?account=${encodeURIComponent(account)}`);
+}
+
+/** While no page can listen, the target waits in `pendingNavigation` until one has loaded. */
+export function openTarget(host: Host, target: string): void {
   const listening = host.main && !host.rendererGone && !host.main.webContents.isLoadingMainFrame();
-  if (listening) push(host, PUSHES.navigate, path);
-  else host.pendingNavigation.push(path);
+  if (listening) push(host, PUSHES.navigate, target);
+  else host.pendingNavigation.push(target);
   show(host);
 }

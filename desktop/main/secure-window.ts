@@ -7,7 +7,7 @@ import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../../contract/deployment";
 import { isLocalPage } from "../shared/policy";
 import { cancelDiscord, releaseSocialRenderer } from "./browser/browser-sign-in";
 import { external } from "./browser/links";
-import { navigate } from "./foreground";
+import { openTarget } from "./foreground";
 import type { Host } from "./host";
 import { emitState } from "./state";
 
@@ -84,5 +84,5 @@ function forgetPage(host: Host, gone: boolean): void {
 }
 
 function openWaitingPaths(host: Host): void {
-  for (const path of host.pendingNavigation.splice(0)) navigate(host, path);
+  for (const target of host.pendingNavigation.splice(0)) openTarget(host, target);
 }

@@ -3,10 +3,11 @@ import { join } from "node:path";
 import { app, type BrowserWindow, dialog, session, type Tray } from "electron";
 import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { ORIGIN } from "../../contract/deployment";
-import { preventable } from "../testing/electron";
+import { Notification, preventable } from "../testing/electron";
 import { testHost } from "../testing/host";
 import { navigate } from "./foreground";
 import type { Host } from "./host";
+import { handleNotifyRequest } from "./notices";
 import { installQuitRules, quitWith } from "./quit";
 import { makeWindow } from "./window";
 
@@ -215,14 +216,16 @@ test("a dead page is loaded again: at once, then after a while, and whenever the
   expect(page.reload).toHaveBeenCalledTimes(3);
 });
 
-test("a path waits until a page can open it", () => {
+test("a notice that is clicked while the page loads opens its place, in its account, once a page can", () => {
   const { host, window } = openWindow();
   const page = window.webContents;
+  const href = "/home/c/abc";
+  handleNotifyRequest(host, { title: "Ada", body: "Hello", tag: "a", href, account: "vantro & sons" });
   vi.mocked(page.isLoadingMainFrame).mockReturnValueOnce(true);
-  navigate(host, "/home/c/abc");
+  Notification.shown.at(-1)?.emit("click");
   navigate(host, "/elsewhere");
   expect(page.send).not.toHaveBeenCalledWith("desktop:navigate", expect.anything());
   page.emit("did-finish-load");
-  expect(page.send).toHaveBeenCalledWith("desktop:navigate", "/home/c/abc");
+  expect(page.send).toHaveBeenCalledWith("desktop:navigate", `${href}?account=vantro%20%26%20sons`);
   expect(host.pendingNavigation).toEqual([]);
 });

@@ -12,7 +12,10 @@ const ENDED_SHOWS_MS = 1500;
 const FAILURE_SHOWS_MS = 4000;
 
 export function hangUp(engine: Engine): void {
-  finishCall(callManager(engine), "hangup", { tell: true });
+  const calls = callManager(engine);
+  finishCall(calls, "hangup", { tell: true });
+  // They know that it is over, and may write on below it at once.
+  calls.patch({ minimized: true });
 }
 
 export function declineCall(engine: Engine): void {

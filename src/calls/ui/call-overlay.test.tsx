@@ -1,4 +1,4 @@
-import { fireEvent, screen, within } from "@testing-library/react";
+import { act, fireEvent, screen, within } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
 import { ApiError } from "../../application/api/api";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
@@ -7,6 +7,7 @@ import type { TestEngineOptions } from "../../testing/engine";
 import { byId, makeConversation, makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import type { CallState } from "../call-state";
+import { setMinimized } from "../call-view";
 import CallOverlay from "./call-overlay";
 import { makeCallState, makeParticipant } from "./testing/call";
 
@@ -57,7 +58,7 @@ it("an incoming call is reached by keyboard from within a dialog", async () => {
 
 it("a call that has ended still shows how, and nothing in it can be pressed", async () => {
   const share = { key: "anna.phone#1", identity: "anna.phone", userId: "anna", name: "Anna" };
-  await show({
+  const engine = await show({
     voiceRoom: true,
     participants: [makeParticipant("anna")],
     shares: [{ ...share, isLocal: false, withAudio: false, ready: true }],
@@ -67,7 +68,10 @@ it("a call that has ended still shows how, and nothing in it can be pressed", as
   });
   expect(screen.getByRole("figure").textContent).toContain("Anna is sharing their screen");
   press("Hang up");
-  expect(screen.getByRole("region", { name: "Call with Anna" }).textContent).toContain("Call ended");
+  // Whoever has done it themselves goes on with what the call had covered.
+  const end = screen.getByRole("region", { name: "Call with Anna" });
+  expect([end.textContent, end.inert]).toEqual([expect.stringContaining("Call ended"), true]);
+  act(() => setMinimized(engine, false));
   const buttons = screen.getAllByRole<HTMLButtonElement>("button");
   expect(buttons.filter(({ disabled }) => !disabled)).toEqual([]);
 });

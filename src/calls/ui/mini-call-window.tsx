@@ -23,6 +23,7 @@ export function MiniCallWindow() {
       style={style}
       aria-label={`Call with ${title}`}
       data-above-dialogs
+      inert={isEnded}
       onMouseDown={(event) => event.preventDefault()}
     >
       <button
@@ -50,7 +51,6 @@ export function MiniCallWindow() {
         type="button"
         className="icon-button mini-call-window-end"
         aria-label="Hang up"
-        disabled={isEnded}
         onClick={() => hangUp(engine)}
       >
         <PhoneOff size={18} aria-hidden />

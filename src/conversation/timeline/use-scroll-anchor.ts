@@ -84,7 +84,9 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
     if (!box) return;
     if (isWritten) target.current = null;
     const { atBottom, topRow, top } = place.current;
-    const isHeld = following.current || target.current !== null;
+    // What somebody is about to press stays under their pointer.
+    const isPointedAt = box.querySelector(".message-tools:hover") !== null;
+    const isHeld = following.current || target.current !== null || isPointedAt;
     if (!initialised.current || isWritten || (atBottom && !detached && !isHeld)) {
       scrollToEnd(box, "instant");
     } else {

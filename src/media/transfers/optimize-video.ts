@@ -1,6 +1,7 @@
 /** Makes a video smaller before it is sent. */
 import { ReadableError } from "../../application/readable-error";
 import { withoutMetadata } from "../metadata/without-metadata";
+import { countPictures } from "./count-pictures";
 import { fitWithin } from "./preview-thumbnail";
 import {
   addSound,
@@ -13,6 +14,8 @@ import {
 } from "./record-video";
 
 const LONGEST_SIDE = 1280;
+/** Of pictures in a second: half of what is drawn. With fewer, a film becomes a row of stills. */
+const LEAST_RATE = 15;
 
 class VideoOptimizationError extends ReadableError {
   override readonly name = "VideoOptimizationError";
@@ -22,7 +25,10 @@ class VideoOptimizationError extends ReadableError {
   }
 }
 
-/** A film that is small enough, or wouldn't get any smaller, stays as it is, but no longer tells where it was taken. */
+/**
+ * A film that is small enough, or wouldn't get any smaller, stays as it is, but no longer tells where it was taken. So does
+ * one that this machine was too busy to record.
+ */
 export async function optimizeVideo(
   file: File,
   signal: AbortSignal,
@@ -60,9 +66,11 @@ async function optimize(
   const recording = await record(video, stream, { type, signal, end, onProgress });
   signal.throwIfAborted();
   if (recording.size === 0) throw new Error("Nothing was recorded");
-  if (recording.size >= file.size) return withoutMetadata(file);
+  const isMp4 = recording.type === "video/mp4";
+  const isJerky = isMp4 && (await countPictures(recording)) < duration * LEAST_RATE;
+  if (isJerky || recording.size >= file.size) return withoutMetadata(file);
   onProgress(100);
-  const ending = recording.type === "video/mp4" ? "mp4" : "webm";
+  const ending = isMp4 ? "mp4" : "webm";
   const name = `${file.name.replace(/\.[^.]*$/, "")}.${ending}`;
   return new File([recording], name, { type: recording.type, lastModified: file.lastModified });
 }

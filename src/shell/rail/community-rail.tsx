@@ -1,6 +1,6 @@
 /** The narrow column of places: home, who has written, and the user's communities in their own order. */
 import { Compass, Plus } from "lucide-react";
-import { useRef } from "react";
+import { useRef, useState } from "react";
 import { isDirectConversation, unreadCount } from "../../application/lists/conversation-lists";
 import { navigateTo, type RouteSection, routePath } from "../../application/navigation/routes";
 import { hasScreen } from "../../application/navigation/screens";
@@ -39,6 +39,7 @@ export function CommunityRail({ orgId, section }: CommunityRailProps) {
   const engine = useEngine();
   const rail = useRef<HTMLElement>(null);
   const { railDmBubbles } = usePreferences();
+  const [isPointedAt, pointAt] = useState(false);
   const { layout, hasFolders, save } = useRailLayout();
   useListKeyboardNav(rail, `${section}:${orgId}`);
   useDragReorder(rail, (source, target, place) => {
@@ -49,9 +50,15 @@ export function CommunityRail({ orgId, section }: CommunityRailProps) {
   });
   const selectedId = section === "dms" || section === "friends" || section === "discover" ? null : orgId;
   return (
-    <nav ref={rail} className="rail" aria-label={text("rail_label")}>
+    <nav
+      ref={rail}
+      className="rail"
+      aria-label={text("rail_label")}
+      onPointerEnter={() => pointAt(true)}
+      onPointerLeave={() => pointAt(false)}
+    >
       <HomeButton isCurrent={section === "dms" || section === "friends"} />
-      {railDmBubbles && <DirectMessageBubbles />}
+      {railDmBubbles && <DirectMessageBubbles isStill={isPointedAt} />}
       <hr className="rail-line" />
       {layout.order.length > 0 && (
         <ul className="rail-group" aria-label={text("rail_communities")}>

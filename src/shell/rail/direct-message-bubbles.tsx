@@ -1,4 +1,5 @@
 /** Who has written and wasn't read yet, at hand from everywhere. */
+import { useState } from "react";
 import { unreadCount } from "../../application/lists/conversation-lists";
 import { conversationDisplayName } from "../../application/lists/conversation-names";
 import { routePath } from "../../application/navigation/routes";
@@ -9,8 +10,11 @@ import { sameIds, unreadDirectIds } from "../lists/shown-conversations";
 
 const MOST_BUBBLES = 5;
 
-export function DirectMessageBubbles() {
-  const ids = useAppState((state) => unreadDirectIds(state).slice(0, MOST_BUBBLES), sameIds);
+/** While somebody points at the rail, all in it keeps its place: a press would open another person, who gets the words. */
+export function DirectMessageBubbles({ isStill }: { isStill: boolean }) {
+  const current = useAppState((state) => unreadDirectIds(state).slice(0, MOST_BUBBLES), sameIds);
+  const [ids, show] = useState(current);
+  if (!isStill && ids !== current) show(current);
   if (ids.length === 0) return null;
   return (
     <ul className="rail-group" aria-label="Unread messages">

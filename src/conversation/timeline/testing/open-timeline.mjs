@@ -1,11 +1,13 @@
 // @ts-check
 /** Builds the page of a long conversation and opens it in the machine's Chromium. */
+
 import { execFileSync } from "node:child_process";
+import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import { chromium } from "playwright-core";
 import { build } from "vite";
 
-const ENTRY = new URL("./timeline-page.tsx", import.meta.url).pathname;
+const ENTRY = fileURLToPath(new URL("./timeline-page.tsx", import.meta.url));
 const DOCUMENT = `<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="/page.css">
   <body><script type="module" src="/page.js"></script>`;
 
