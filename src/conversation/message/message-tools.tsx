@@ -67,9 +67,9 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
           <Tool
             icon={Pencil}
             label={text("msg_edit")}
-            onClick={({ currentTarget }) => {
-              // The tools go as the field comes, which leads back to the message.
-              currentTarget.closest("article")?.focus();
+            onClick={({ currentTarget, detail }) => {
+              // The tools go as the field comes. Whoever works by keys is led back to the message.
+              if (detail === 0) currentTarget.closest("article")?.focus();
               edit(message.id);
             }}
           />
