@@ -129,9 +129,14 @@ function MentionRow({ id }: { id: string }) {
   const title = useAppState((state) => conversationTitle(state, id, device.userId));
   const community = useAppState((state) => communityName(state, id));
   const summary = useAppState((state) => state.local[id]);
+  // A device that is new here knows only how many there are.
+  const first = callsIn(engine, id).at(-1);
+  const messageId = first?.messageId;
+  const { data: message } = useAsyncData(
+    async () => (messageId ? engine.store.message(messageId) : null),
+    [engine, messageId],
+  );
   const open = () => {
-    const first = callsIn(engine, id).at(-1);
-    // A device that is new here knows only how many there are.
     if (first) void goToMessage(engine, id, first.messageId, { section: "activity" });
     else openHere(id);
   };
@@ -139,10 +144,10 @@ function MentionRow({ id }: { id: string }) {
     <ActivityRow
       icon={<ConversationIcon id={id} />}
       title={<TitleInCommunity title={title} community={community} />}
-      line={summary?.lastPreview}
+      line={message ? quotedWords(message) : summary?.lastPreview}
       end={
         <>
-          <small>{formatTimeAgo(summary?.lastActivityAt ?? 0)}</small>
+          <small>{formatTimeAgo(first?.at ?? summary?.lastActivityAt ?? 0)}</small>
           <CountMark count={summary?.mentions ?? 0} kind="mention" />
         </>
       }
