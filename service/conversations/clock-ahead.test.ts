@@ -1,79 +1,25 @@
-/** What is said after the clock was ahead comes behind that in the order. When it was said still counts by the true time. */
-import { beforeEach, expect, test } from "vitest";
+/** What is said after the clock was ahead comes behind that in the order, and nobody reads or is refused more for it. */
+import { expect, test } from "vitest";
 import { request } from "../testing/client";
 import { newPerson, type Person, passTime } from "../testing/people";
 import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
-import { ask, newCommunity, openDirect, post, say, secondDevice } from "../testing/talk";
+import { ask, newCommunity, post, say } from "../testing/talk";
 
 const DAY = 24 * 60 * 60_000;
 
 const service = await serviceForFile();
 const ada = await newPerson(service, "Ada");
-const { orgId, channels, members } = await newCommunity(
-  service,
-  ada,
-  "Ben",
-  "Cleo",
-  "Dan",
-  "Eve",
-  "Fay",
-  "Gus",
-);
-const [ben = ada] = members;
+const { orgId, channels } = await newCommunity(service, ada);
 const org = `/v1/orgs/${orgId}`;
 const { general = "" } = channels;
 
 /** Has the clock ahead for as long as that takes. */
 async function ahead(work: () => Promise<unknown>): Promise<void> {
-  await passTime(service, DAY, ada, ...members);
+  await passTime(service, DAY, ada);
   await work();
-  await passTime(service, -DAY, ada, ...members);
+  await passTime(service, -DAY, ada);
 }
-
-const setSlowMode = (slowmodeSec: number) =>
-  ask(service, ada, `PATCH /v1/conversations/${general}`, { slowmodeSec });
-const slowMode = async () => {
-  const { conversation } = await ask(service, ada, `GET /v1/conversations/${general}`);
-  return conversation.slowmodeSec;
-};
-
-beforeEach(() => setSlowMode(0));
-
-test("slow mode holds, and for no longer than it says", async () => {
-  await ahead(() => say(service, ben, general, "From tomorrow"));
-  await setSlowMode(10);
-  const statuses: number[] = [];
-  for (const wait of [0, 5000, 6000]) {
-    await service.pass(wait);
-    statuses.push((await post(service, ben, general, "Hello")).status);
-  }
-  expect(statuses).toEqual([200, 429, 200]);
-});
-
-test.each([
-  ["slowly", 20_000, 0],
-  ["all at once", 0, 5],
-])("raid protection counts what was said %s", async (_, wait, slowmodeSec) => {
-  await ahead(() => say(service, ben, general, "From tomorrow"));
-  await service.pass(20_000);
-  for (let round = 0; round < 5; round++) {
-    for (const person of members) await say(service, person, general, "Hello");
-    await service.pass(wait);
-  }
-  expect(await slowMode()).toBe(slowmodeSec);
-});
-
-test("an edit holds that is written later on another device", async () => {
-  const laptop = await secondDevice(service, ben);
-  const direct = await openDirect(service, ada, ben);
-  const target = await say(service, ben, direct, "As it was");
-  const edit = (text: string) => ({ type: "edit", target, text, mentions: [] });
-  await ahead(() => say(service, ben, direct, edit("Tomorrow")));
-  await say(service, laptop, direct, edit("Today"));
-  const { messages } = await ask(service, ada, `GET /v2/conversations/${direct}/messages`);
-  expect(messages[0].payload.text).toBe("Today");
-});
 
 test("somebody who signed up then comes in and writes like everybody", async () => {
   let newcomer: Person | undefined;

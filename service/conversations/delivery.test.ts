@@ -92,13 +92,6 @@ test("a device that was away gets everything in pages and in order, without what
   await back.next("queue.drained");
   await say(service, ada, talk, "still there");
   expect(saidIn((await back.next("queue")).items)).toEqual(["still there"]);
-
-  // It couldn't be dealt with for now, and comes again with the next.
-  await service.pass(120_000);
-  await say(service, ada, talk, "next");
-  const { items } = await back.next("queue");
-  back.send({ t: "ack", ids: items.map((item: Item) => item.id) });
-  expect(saidIn((await back.next("queue")).items)).toEqual(["still there"]);
   await back.close();
 });
 

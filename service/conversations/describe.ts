@@ -18,7 +18,7 @@ import { Standings } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
 import { isShownTo } from "./first-message";
-import { conversationTables, saidAt } from "./tables";
+import { conversationTables } from "./tables";
 
 /** Larger conversations leave their people out; whoever needs them asks for the whole list. */
 const MOST_SHOWN = 20;
@@ -163,7 +163,7 @@ export function listsOf({ forumTags, posterRoleIds }: ChannelSettings): object {
 export function lastPostAt(service: Service, { conversationId, userId }: MemberRecord): number | null {
   const own = { conversationId, onlyFor: null, senderUserId: userId };
   const [last] = conversationTables(service).historyOfSender.list(own, { limit: 1, descending: true });
-  return last ? saidAt(last) : null;
+  return last?.serverTs ?? null;
 }
 
 /** Until a request is accepted, its sender has a few messages. The other accepts it by writing. */

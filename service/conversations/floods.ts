@@ -4,7 +4,7 @@ import type { ConversationRecord } from "../rights/records";
 import { safetyOf } from "../rights/safety";
 import type { Service } from "../service";
 import { announceConversation } from "./announce";
-import { conversationTables, saidAt } from "./tables";
+import { conversationTables } from "./tables";
 
 const FLOOD = { messages: 30, people: 6, withinMs: 10_000 };
 const LOOKED_THROUGH = 200;
@@ -16,14 +16,9 @@ export function slowFlood(service: Service, { id, orgId, channel }: Conversation
   if (!safetyOf(service, orgId).raidProtection) return;
   const { history, conversations } = conversationTables(service);
   const place = { conversationId: id, onlyFor: null };
-  const now = service.now();
-  const recent = { after: { serverTs: now - FLOOD.withinMs } };
-  // Once the clock was ahead, that is all that was said since.
+  const recent = { after: { serverTs: service.now() - FLOOD.withinMs } };
   if (history.count(place, recent) < FLOOD.messages) return;
-  const said = history
-    .list(place, { ...recent, limit: LOOKED_THROUGH, descending: true })
-    .filter((message) => saidAt(message) > now - FLOOD.withinMs && saidAt(message) <= now);
-  if (said.length < FLOOD.messages) return;
+  const said = history.list(place, { ...recent, limit: LOOKED_THROUGH, descending: true });
   const senders = new Set(said.map(({ senderUserId }) => senderUserId));
   const people = [...senders].filter((id) => !service.users.get(id)?.isBot);
   if (people.length < FLOOD.people) return;

@@ -25,8 +25,6 @@ const PAGE = 100;
 const KEPT_MS = 30 * DAY_MS;
 /** So much of what is too old goes at a time. */
 const PIECE = 500;
-/** What a device couldn't deal with is sent again, but not at once. */
-const PATIENCE_MS = 60_000;
 
 const ids = v.pipe(v.array(v.pipe(v.number(), v.safeInteger())), v.maxLength(1000));
 const ackFrame = v.object({ ids, backlog: v.optional(v.boolean(), false) });
@@ -38,7 +36,6 @@ interface ConnectedDevice {
   isLive: boolean;
   /** The next page of the backlog is being looked for. */
   isSending: boolean;
-  startedAt: number;
 }
 
 const connectedDevices = new WeakMap<Service, Map<string, ConnectedDevice>>();
@@ -109,8 +106,10 @@ export function queueRoutes(service: Service): Routes {
   const { realtime } = service;
   realtime.onOnline(({ deviceId }) => {
     const connections = (connectedDevicesOf(service).get(deviceId)?.connections ?? 0) + 1;
+    const device = { connections, sentUpTo: 0, isLive: false, isSending: false };
+    connectedDevicesOf(service).set(deviceId, device);
     void forgetOld(service);
-    return startSending(service, deviceId, connections);
+    return sendBacklog(service, deviceId);
   });
   realtime.onOffline(({ deviceId }) => {
     const device = connectedDevicesOf(service).get(deviceId);
@@ -121,7 +120,7 @@ export function queueRoutes(service: Service): Routes {
     const read = v.safeParse(ackFrame, frame);
     if (!read.success) return;
     await acknowledge(service, deviceId, read.output.ids);
-    await (read.output.backlog ? sendBacklog(service, deviceId) : repeatUnheard(service, deviceId));
+    if (read.output.backlog) await sendBacklog(service, deviceId);
   });
   return {
     "POST /v1/queue/ack": async (call) => {
@@ -130,12 +129,6 @@ export function queueRoutes(service: Service): Routes {
       return { ok: true };
     },
   };
-}
-
-function startSending(service: Service, deviceId: string, connections: number): Promise<void> {
-  const device = { connections, sentUpTo: 0, isLive: false, isSending: false, startedAt: service.now() };
-  connectedDevicesOf(service).set(deviceId, device);
-  return sendBacklog(service, deviceId);
 }
 
 /**
@@ -263,17 +256,6 @@ function confirmDelivery(service: Service, messageId: string, userId: string): (
   messages.update(messageId, { deliveredTo: [...deliveredTo, userId] });
   const receipt = { kind: "receipt", messageId, senderUserId: userId } as const;
   return [enqueue(service, devicesOf(service, [message.senderUserId]), receipt, message)];
-}
-
-/** A device leaves out of its acknowledgements what it couldn't deal with for now. */
-async function repeatUnheard(service: Service, deviceId: string): Promise<void> {
-  const device = connectedDevicesOf(service).get(deviceId);
-  const now = service.now();
-  if (!device?.isLive || now - device.startedAt < PATIENCE_MS) return;
-  const [oldest] = conversationTables(service).queueOf.list({ deviceId }, { limit: 1 });
-  if (oldest && now - oldest.createdAt > PATIENCE_MS) {
-    await startSending(service, deviceId, device.connections);
-  }
 }
 
 /**

@@ -14,10 +14,6 @@ export interface EventRecord {
   payload: MessagePayload;
   sentAt: number;
   serverTs: number;
-  /** When the service took it, where its place in the order is another time. */
-  takenAt?: number;
-  /** When an edit was written, by the service's clock: it may have waited for the network. */
-  editedAt?: number;
   mentionAll: boolean;
   /** Clients take them for mentioned by name; the payload has only those who are. */
   calledByRole?: readonly string[];

@@ -6,7 +6,6 @@ import type {
   ChangeRecord,
   ClockRecord,
   ControlRecord,
-  EventRecord,
   FileUseRecord,
   MentionRecord,
   MessageRecord,
@@ -62,16 +61,12 @@ export const conversationTables = tableSet((store) => {
 
 /**
  * No two events of a conversation share a time, and a clock that is set back changes no order: pages, queues and reading
- * marks go by it. Once the clock was ahead it therefore says nothing of when something was said, which `saidAt` tells.
+ * marks go by it.
  */
-export function nextTime(
-  service: Service,
-  conversationId: string,
-): Pick<EventRecord, "serverTs" | "takenAt"> {
+export function nextTime(service: Service, conversationId: string): number {
   const serverTs = lastTime(service, conversationId) + 1;
   conversationTables(service).clocks.put({ id: conversationId, lastTs: serverTs });
-  const takenAt = service.now();
-  return serverTs === takenAt ? { serverTs } : { serverTs, takenAt };
+  return serverTs;
 }
 
 /** What was said until now stands up to it in the order, and what is said from now on behind it. */
@@ -82,9 +77,4 @@ export function lastTime(service: Service, conversationId: string): number {
 /** The same, and true as well when the clock is ahead and set back later. */
 export function lastSaid(service: Service, conversationId: string): number {
   return conversationTables(service).clocks.get(conversationId)?.lastTs ?? 0;
-}
-
-/** Still to come for what the service took while its clock was ahead. */
-export function saidAt({ serverTs, takenAt = serverTs }: Pick<EventRecord, "serverTs" | "takenAt">): number {
-  return takenAt;
 }

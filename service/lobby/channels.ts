@@ -2,7 +2,7 @@
 import { LOBBY_LIMITS } from "../../contract/communities/lobby-records";
 import { ticketTables } from "../bot-records/tickets";
 import { isKnownTo, liveCallIn } from "../calls/records";
-import { conversationTables, saidAt } from "../conversations/tables";
+import { conversationTables } from "../conversations/tables";
 import { isOpenToAll } from "../rights/open-channels";
 import type { ConversationRecord } from "../rights/records";
 import type { Service } from "../service";
@@ -40,7 +40,7 @@ function busiest(service: Service, channels: readonly ConversationRecord[]): Con
 function lastActiveAt(service: Service, conversationId: string): number | null {
   const newest = { limit: 1, descending: true };
   const [last] = conversationTables(service).history.list({ conversationId, onlyFor: null }, newest);
-  return last ? saidAt(last) : null;
+  return last?.serverTs ?? null;
 }
 
 export function describeLive(service: Service, { channels, userId }: Visitor) {

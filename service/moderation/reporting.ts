@@ -1,7 +1,6 @@
 /** Taking reports, and bringing them to those who handle them: a community's moderators, or the service's own team. */
 import * as v from "valibot";
 import { REPORT_LIMITS, type ReportContent } from "../../contract/communities/report-records";
-import { timeSaid } from "../../contract/messages/said-at";
 import { cutText } from "../../contract/text/cutting";
 import { signedInUser } from "../accounts/sessions";
 import { messageGone } from "../conversations/messages/message-gone";
@@ -111,12 +110,12 @@ function said(service: Service, viewer: Viewer, message: MessageRecord, told: To
     const { senderUserId, payload } = earlier;
     if (!payload.text?.trim()) return [];
     const text = cutText(payload.text, REPORT_LIMITS.textBefore);
-    return [{ senderUserId, text, sentAt: timeSaid(earlier), ...claimOf(earlier) }];
+    return [{ senderUserId, text, sentAt: earlier.serverTs, ...claimOf(earlier) }];
   });
   return {
     ...(message.deleted ? told : own),
     ...claimOf(message),
-    sentAt: timeSaid(message),
+    sentAt: message.serverTs,
     context: context.length > 0 ? context : null,
   };
 }

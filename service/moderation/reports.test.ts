@@ -7,7 +7,6 @@ import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, newCommunity, newRole, openDirect, say } from "../testing/talk";
 
-const DAY = 24 * 60 * 60_000;
 const service = await serviceForFile();
 const ada = await newPerson(service, "Ada");
 const community = await newCommunity(service, ada, "Mod", "Ben", "Cleo");
@@ -148,23 +147,4 @@ test("a moderator handles no report about themselves, and none that another has 
   expect(await decide(ada, "dismissed")).toBeNull();
   await passTime(service, 91 * 24 * 60 * 60_000, mod);
   expect(await reports("closed")).toEqual([]);
-});
-
-test("moderators read when something was said, also where the clock was ahead before", async () => {
-  await passTime(service, 0, ada);
-  const { channel } = await ask(service, ada, `POST ${place}/channels`, {
-    name: "later",
-    kind: "PUBLIC",
-    autoJoin: true,
-  });
-  await passTime(service, 300 * DAY, ben);
-  await say(service, ben, channel.id, "From the future");
-  await passTime(service, -300 * DAY, ben, cleo, mod);
-  await say(service, ben, channel.id, "Buy lamps");
-  const messageId = await say(service, ben, channel.id, "Buy more lamps");
-  await report(cleo, ofMessage(messageId, { conversationId: channel.id }));
-  const told = (await reports()).find((one) => one.content?.text === "Buy more lamps");
-  for (const time of [told?.content?.sentAt, told?.content?.context?.at(-1)?.sentAt]) {
-    expect(Math.abs((told?.createdAt ?? 0) - (time ?? 0))).toBeLessThan(2 * DAY);
-  }
 });

@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from "node:util";
 import { EMBER_RATES } from "../../contract/accounts/ember-rates";
 import { MINUTE_MS } from "../../contract/time/durations";
 import type { EventRecord } from "../conversations/records";
-import { conversationTables, saidAt } from "../conversations/tables";
+import { conversationTables } from "../conversations/tables";
 import type { Service } from "../service";
 import { type DayRecord, dayRecord, keepDay, noted } from "./days";
 import { rewardQuests } from "./quests";
@@ -40,7 +40,7 @@ function withEvent(service: Service, today: DayRecord, event: EventRecord): DayR
     return { ...today, reactions: noted(today.reactions, ofSomebodyElse(service, event, payload.target)) };
   }
   if (cls !== "message") return today;
-  const minute = Math.floor(saidAt(event) / MINUTE_MS);
+  const minute = Math.floor(service.now() / MINUTE_MS);
   return {
     ...today,
     minutes: today.minutes + (minute > today.lastMinute ? 1 : 0),

@@ -122,7 +122,7 @@ export function nextPostAt(
   now: number,
 ): number | null {
   if (slowmodeSec === 0 || lastPostAt === null || skipsSlowMode(rights)) return null;
-  // A time that is still to come was told by a clock that has been set back, and nobody knows when that was.
+  // After a clock was set back, a channel counts on from the time that it had. Nobody waits until that comes.
   const isRecent = lastPostAt <= now && lastPostAt + slowmodeSec * 1000 > now;
   return isRecent ? lastPostAt + slowmodeSec * 1000 : null;
 }

@@ -97,7 +97,6 @@ export async function makeEngine(options: TestEngineOptions = {}): Promise<TestE
       },
       reconnectNow: () => {},
       idle: async () => {},
-      awayMs: 0,
     },
     get device() {
       return device;

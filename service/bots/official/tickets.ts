@@ -2,7 +2,6 @@
 import { fillPlaceholders } from "../../../contract/bots/official/bot-texts";
 import { memberSubject } from "../../../contract/communities/rule-subjects";
 import type { MessagePayload } from "../../../contract/messages/message-payload";
-import { timeSaid } from "../../../contract/messages/said-at";
 import { cutText } from "../../../contract/text/cutting";
 import { officialBot, officialBotTable } from "../../bot-records/official-bots";
 import {
@@ -218,7 +217,7 @@ function transcriptOf({ service, orgId }: BotAtWork, { id: conversationId }: Tic
   const lines = said.flatMap((message) => {
     const { deleted, senderUserId, payload } = message;
     if (deleted) return [];
-    const time = new Date(timeSaid(message)).toISOString().slice(0, 16).replace("T", " ");
+    const time = new Date(message.serverTs).toISOString().slice(0, 16).replace("T", " ");
     const name = nameIn(service, orgId, senderUserId) ?? "Somebody who left";
     return [`[${time}] ${name}: ${wordsOf(payload)}`];
   });

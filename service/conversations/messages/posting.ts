@@ -21,7 +21,6 @@ import { type ConversationTables, conversationTables, nextTime } from "../tables
 import { calledByRole } from "./called-roles";
 import { applyChange, note } from "./changes";
 import { keepControl, keepMessage } from "./keep-message";
-import { laterEdit } from "./later-edit";
 import { checkControl, checkMessage, mayMentionAll } from "./may-post";
 import { readPayload } from "./payloads";
 import { concernsAll } from "./seen-messages";
@@ -40,8 +39,6 @@ const postBody = v.object({
   messageId,
   cls: v.picklist(["message", "control"]),
   sentAt: v.pipe(v.number(), v.finite()),
-  /** How long it has waited on its device, whose clock may be wrong. */
-  waitedMs: v.optional(v.pipe(v.number(), v.finite(), v.minValue(0)), 0),
   payload: v.looseObject({}),
   mentionAll: v.optional(v.boolean(), false),
   audience: v.optional(v.literal("self")),
@@ -87,7 +84,6 @@ function take(service: Service, post: Post, user: UserRecord, { deviceId }: Sess
     payload,
     sentAt: Math.min(now, Math.max(now - DAY_MS, post.sentAt)),
     serverTs: 0,
-    ...(payload.type === "edit" && { editedAt: now - post.waitedMs }),
     mentionAll: post.cls === "message" && post.mentionAll && mayMentionAll(access),
     calledByRole:
       payload.type === "edit"
@@ -96,13 +92,10 @@ function take(service: Service, post: Post, user: UserRecord, { deviceId }: Sess
     importedBy: null,
     onlyFor: audience.onlyFor,
   };
-  // The device hears of that one as of any other, and then shows it.
-  const later = target && payload.type === "edit" && laterEdit(service, target, event);
-  if (later) return { messageId: event.id, serverTs: later.serverTs };
   const isBegun = access !== before;
   const { serverTs, tellOthers } = service.store.together(() => {
     if (isBegun) begin(service, before.conversation, access.conversation, audience);
-    const timed = { ...event, ...nextTime(service, event.conversationId) };
+    const timed = { ...event, serverTs: nextTime(service, event.conversationId) };
     if (post.cls === "message")
       keepMessage(service, { ...timed, cls: "message", deleted: false, deliveredTo: [] });
     else keepControl(service, timed);

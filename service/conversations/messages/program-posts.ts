@@ -67,7 +67,6 @@ function eventOf(
   { id, payload, saidFor }: Pick<EventRecord, "id" | "payload" | "saidFor">,
 ): EventRecord {
   return {
-    ...nextTime(service, conversation.id),
     id,
     conversationId: conversation.id,
     senderUserId,
@@ -76,6 +75,7 @@ function eventOf(
     cls: payload.type === "text" ? "message" : "control",
     payload,
     sentAt: service.now(),
+    serverTs: nextTime(service, conversation.id),
     mentionAll: false,
     calledByRole: calledByRole(service, conversation, { senderUserId, payload }),
     importedBy: null,

@@ -111,19 +111,16 @@ test("the socket breaks again and again in the middle of a burst", async () => {
   expect(textsIn(one.engine, id)).toEqual(texts);
 });
 
-test.each([
-  ["an hour", HOUR, "Eve", "Fay"],
-  ["longer than the service remembers what it had to tell", 40 * DAY, "Wanda", "Xaver"],
-])("the laptop sleeps for %s, and its line has died without a word", async (_, asleep, name, friend) => {
+test("the laptop sleeps for an hour, and its line has died without a word", async () => {
   const lines = watchLines();
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"], shouldAdvanceTime: true });
   onTestFinished(() => void vi.useRealTimers());
-  const { one, other, id } = await talking(name, friend);
+  const { one, other, id } = await talking("Eve", "Fay");
   lines[1]?.fallSilent();
   await sendText(one.engine, id, "Are you there?");
   await sendText(one.engine, id, "Hello?");
   await outboxSettled(one.engine);
-  vi.setSystemTime(Date.now() + asleep);
+  vi.setSystemTime(Date.now() + HOUR);
   await sendText(other.engine, id, "I was asleep");
   // The next heartbeat notices the silence.
   vi.advanceTimersByTime(25_000);

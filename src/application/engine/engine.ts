@@ -27,7 +27,7 @@ export interface Engine {
   readonly directory: IdentityDirectory;
   readonly snapshots: SnapshotKeeper;
   readonly signals: ExperimentClient;
-  readonly socket: Pick<RealtimeSocket, "send" | "reconnectNow" | "idle" | "awayMs">;
+  readonly socket: Pick<RealtimeSocket, "send" | "reconnectNow" | "idle">;
   readonly areas: readonly EngineArea[];
   /** This device's record, as it is now. */
   readonly device: DeviceRecord;

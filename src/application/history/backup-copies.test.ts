@@ -9,7 +9,7 @@ import { ingest } from "../engine/messages/receive";
 import { backupCopies, doubtMessages, findMessages } from "./backup-copies";
 import { HISTORY } from "./live-history";
 
-test("after a long absence, what only this device has stays, and what the user has changed", async () => {
+test("once somebody was blocked, what only this device has stays, and what the user has changed", async () => {
   const engine = await makeEngine({
     state: { conversations: byId(makeConversation("c1")) },
     answers: { "POST /v2/messages": new ApiError(503, "busy", "Busy") },

@@ -1,7 +1,7 @@
 /**
  * What the account's backup tells of messages that this device hasn't got from the service, and what this device has from
- * before a long absence. People may have changed or deleted them since, so nobody sees such a copy before the service was
- * asked for the message as it is now.
+ * before somebody was blocked. People may have changed or deleted them since, and not all are still to be seen, so nobody
+ * sees such a copy before the service was asked for the message as it is now.
  */
 import { ApiError } from "../api/api";
 import { type Engine, engineMemory } from "../engine/engine";
@@ -29,8 +29,8 @@ export const backupCopies = engineMemory(({ store }) => {
 });
 
 /**
- * More may have happened to the messages on this device than the service will tell, so they count no more than those of the
- * backup. What it doesn't keep stays as it is.
+ * The user may see more, or less, of the messages on this device from now on, so they count no more than those of the backup.
+ * What the service doesn't keep stays as it is.
  */
 export async function doubtMessages(engine: Engine): Promise<void> {
   const doubted = await forgetMessages(engine, isKeptByService);

@@ -51,7 +51,7 @@ test("many messages go up in several parts, and one that is too large holds up n
   expect(backup()).toMatchObject({ mode: "on", pending: 0, error: null });
 });
 
-test("what waits since before a long absence doesn't cover what others have backed up meanwhile", async () => {
+test("what waits since before somebody was blocked doesn't cover what others have backed up meanwhile", async () => {
   const { engine, uploads, flush, backup } = await setUp(keys);
   await runHistory(engine);
   const call = { callId: "c", video: false };

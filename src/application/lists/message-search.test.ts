@@ -38,13 +38,6 @@ test.each([
   expect(matchesSearchQuery(message, parseSearchQuery(typed), sender)).toBe(expected);
 });
 
-test("a day is that on which something was said, also while the service's clock was ahead", () => {
-  const ahead = midnight(2025, 5, 4);
-  const message = makeMessage("m", ahead, { sentAt: midnight(2024, 5, 4), serverTs: ahead });
-  const isFound = (typed: string) => matchesSearchQuery(message, parseSearchQuery(typed), undefined);
-  expect([isFound("before:2024-05-05"), isFound("after:2024-05-05")]).toEqual([true, false]);
-});
-
 test("the day after begins at its midnight, also where the clocks change in between", () => {
   vi.stubEnv("TZ", "Europe/Berlin");
   onTestFinished(() => void vi.unstubAllEnvs());

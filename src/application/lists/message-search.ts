@@ -13,7 +13,7 @@ import { ensureSenders } from "../engine/connection/people";
 import type { Engine } from "../engine/engine";
 import { ingest } from "../engine/messages/receive";
 import { findMessages } from "../history/backup-copies";
-import { type LocalMessage, saidAt } from "../messages/local-message";
+import type { LocalMessage } from "../messages/local-message";
 import { mediaKindOf } from "../messages/message-preview";
 import type { KnownUser } from "../state/app-state";
 
@@ -85,7 +85,7 @@ export function matchesSearchQuery(
 ): boolean {
   const { text, kind, deleted } = message;
   if (deleted || kind !== "text") return false;
-  const at = saidAt(message);
+  const at = message.sortTs;
   if (query.before !== null && at >= query.before) return false;
   if (query.after !== null && at < query.after) return false;
   if (!isFrom(message, query.from, sender) || !query.has.every((wanted) => holds(message, wanted)))

@@ -1,7 +1,5 @@
 /** A message as this device keeps and shows it. Records are replaced, never changed in place. */
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
-import { timeSaid } from "../../../contract/messages/said-at";
-import { DAY_MS } from "../../../contract/time/durations";
 import type { CallOutcome } from "./call-outcome";
 import type { RichContent } from "./rich-content";
 
@@ -54,19 +52,6 @@ export interface LocalMessage {
   /** It was sealed for the devices of its receivers. */
   sealed?: boolean;
 }
-
-/** When it was said, for people to read. */
-export function saidAt({
-  sentAt,
-  serverTs,
-  sortTs,
-}: Pick<LocalMessage, "sentAt" | "serverTs" | "sortTs">): number {
-  const said = serverTs === null ? null : timeSaid({ sentAt, serverTs });
-  return said === null || said === serverTs ? sortTs : said;
-}
-
-/** After a longer absence, the service doesn't tell all that has happened to messages any more. */
-export const TOLD_LATER_MS = 28 * DAY_MS;
 
 /** The service has no copy of calls, of what couldn't be sent, and of what was sealed. */
 export function isKeptByService({ kind, serverTs, sealed }: LocalMessage): boolean {

@@ -1,7 +1,7 @@
 /** Threads as lists show them: those of one conversation, and those that the user takes part in. */
 import { cutText } from "../../../contract/text/cutting";
 import { textFinder } from "../../../contract/text/searching";
-import { compareMessages, type LocalMessage, saidAt } from "./local-message";
+import { compareMessages, type LocalMessage } from "./local-message";
 
 const THREAD_TITLE_MAX = 120;
 const THREAD_LIST_MAX = 200;
@@ -46,7 +46,7 @@ export function listThreadsFromMessages(messages: readonly LocalMessage[]): Thre
       senderId: root.senderUserId,
       outgoing: root.outgoing,
       replies: replies.length,
-      lastReplyTs: saidAt(newestOf(replies)),
+      lastReplyTs: newestOf(replies).sortTs,
     });
   }
   return threads.sort((one, other) => other.lastReplyTs - one.lastReplyTs).slice(0, THREAD_LIST_MAX);
@@ -92,7 +92,7 @@ export function listThreadActivity(
       root,
       replies: thread.length,
       unseen: thread.filter(({ outgoing, sortTs }) => !outgoing && sortTs > seenUpTo).length,
-      lastReplyAt: saidAt(last),
+      lastReplyAt: last.sortTs,
       lastReplierId: last.senderUserId,
     });
   }

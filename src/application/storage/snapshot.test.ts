@@ -1,6 +1,5 @@
 import { IDBFactory } from "fake-indexeddb";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { DAY_MS } from "../../../contract/time/durations";
 import { makeMessage } from "../../testing/local-message";
 import { makeConversation, makeUser } from "../../testing/records";
 import type { ConversationSummary } from "../engine/reading/conversation-summaries";
@@ -223,24 +222,6 @@ describe("the keeper", () => {
       ["c1"],
       ["r5", "r12", "r11", "r10", "r9", "r8", "r7", "r6", "r4", "r3", "r2", "r1"],
     ]);
-  });
-
-  test.each([
-    ["a week", 7, "Lunch?"],
-    ["40 days", 40, null],
-  ])("gives back what was said unless the service was away for too long: %s", async (_, days, preview) => {
-    const summary = { id: "c1", lastPreview: "Lunch?", readUpTo: 3 } as ConversationSummary;
-    change({ connection: "online", local: { c1: summary } });
-    keeper.start();
-    keeper.opened("c1");
-    await keeper.flush();
-    change({ connection: "offline" });
-    vi.setSystemTime(Date.now() + days * DAY_MS);
-    await keeper.flush();
-    const load = async () => saved.at(-1) ?? null;
-    const restored = await new SnapshotKeeper({ load, save: async () => {} }, store).restore();
-    expect(Object.keys(restored?.messages ?? {})).toEqual(preview ? ["c1"] : []);
-    expect(restored?.local).toMatchObject([{ id: "c1", lastPreview: preview, readUpTo: 3 }]);
   });
 
   test("saves at once when the page is hidden", async () => {

@@ -5,8 +5,8 @@
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { joinBytes, utf8 } from "../../../contract/crypto/bytes";
 import { isJsonObject } from "../../../contract/reading/record";
-import { type ConversationSummary, NOTHING_SAID } from "../engine/reading/conversation-summaries";
-import { type LocalMessage, TOLD_LATER_MS } from "../messages/local-message";
+import type { ConversationSummary } from "../engine/reading/conversation-summaries";
+import type { LocalMessage } from "../messages/local-message";
 import type { AppState, KnownUser } from "../state/app-state";
 import type { AppStateStore } from "../state/app-state-store";
 import { byId } from "../state/by-id";
@@ -41,8 +41,6 @@ export interface Snapshot extends Pick<AppState, "me" | "server" | "orgs" | "nav
   recent: readonly string[];
   /** The newest messages of each of them. */
   messages: Readonly<Record<string, readonly LocalMessage[]>>;
-  /** When the service was last there to tell of changes. Earlier versions didn't note it. */
-  toldAt?: number;
 }
 
 export function buildSnapshot(state: AppState, recentIds: readonly string[]): Snapshot {
@@ -82,15 +80,6 @@ function newestThatFit(messages: readonly LocalMessage[]): readonly LocalMessage
     return length > LONGEST_TEXTS;
   });
   return messages.slice(last + 1);
-}
-
-/** What was said may have been changed or deleted since, and the service won't tell. */
-function withoutWords(snapshot: Snapshot): Snapshot {
-  return {
-    ...snapshot,
-    messages: {},
-    local: snapshot.local.map((summary) => ({ ...summary, ...NOTHING_SAID })),
-  };
 }
 
 /** What the state holds already is newer and stays. */
@@ -216,7 +205,6 @@ export class SnapshotKeeper {
   /** The state that was saved last. */
   private seen: AppState | null = null;
   private saves: Promise<void> = Promise.resolve();
-  private toldAt = Date.now();
   private unsubscribe = () => {};
 
   constructor(
@@ -227,11 +215,8 @@ export class SnapshotKeeper {
 
   async restore(): Promise<Snapshot | null> {
     const snapshot = await this.vault.load();
-    if (!snapshot) return null;
-    this.recent = snapshot.recent;
-    this.toldAt = snapshot.toldAt ?? this.toldAt;
-    const isOutdated = Math.abs(Date.now() - this.toldAt) > TOLD_LATER_MS;
-    return isOutdated ? withoutWords(snapshot) : snapshot;
+    if (snapshot) this.recent = snapshot.recent;
+    return snapshot;
   }
 
   opened(conversationId: string): void {
@@ -283,8 +268,7 @@ export class SnapshotKeeper {
     // A state that is still loading, or is no longer the user's to see, must not replace a good snapshot.
     if (this.stopped || state.phase !== "ready" || !state.synced) return;
     this.seen = state;
-    if (state.connection === "online") this.toldAt = Date.now();
-    await this.vault.save({ ...buildSnapshot(state, this.recent), toldAt: this.toldAt });
+    await this.vault.save(buildSnapshot(state, this.recent));
   }
 
   private changed(state: AppState): boolean {

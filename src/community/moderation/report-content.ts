@@ -1,12 +1,9 @@
 /** What moderators see of a reported message: its words, the names of its files, and what was said just before. */
 import { REPORT_LIMITS, type ReportContent } from "../../../contract/communities/report-records";
 import { cutText } from "../../../contract/text/cutting";
-import { type LocalMessage, saidAt } from "../../application/messages/local-message";
+import type { LocalMessage } from "../../application/messages/local-message";
 
-type Said = Pick<
-  LocalMessage,
-  "kind" | "senderUserId" | "text" | "sentAt" | "serverTs" | "sortTs" | "attachments"
->;
+type Said = Pick<LocalMessage, "kind" | "senderUserId" | "text" | "sortTs" | "attachments">;
 
 /** `earlier` are the messages before it as the user knows them, oldest first. */
 export function buildReportContent(message: Said, earlier: readonly Said[]): ReportContent {
@@ -22,11 +19,11 @@ export function buildReportContent(message: Said, earlier: readonly Said[]): Rep
     .map((said) => ({
       senderUserId: said.senderUserId,
       text: cutText(said.text, REPORT_LIMITS.textBefore),
-      sentAt: saidAt(said),
+      sentAt: said.sortTs,
     }));
   return {
     text: cutText(message.text, REPORT_LIMITS.text) || null,
-    sentAt: saidAt(message),
+    sentAt: message.sortTs,
     attachments: files.length > 0 ? files : null,
     context: context.length > 0 ? context : null,
   };

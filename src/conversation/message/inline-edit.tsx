@@ -5,43 +5,27 @@ import { editMessage, maySaveEdit } from "../../application/engine/messages/own-
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { useFocusReturn } from "../../application/ui/keys/focus";
-import { DraftQuestion } from "../../application/ui/settings/draft-question";
 import { CharacterMeter } from "../composer/character-meter";
 import { useMessagePlace } from "./message-place";
 import { unfinishedEdits } from "./unfinished-edits";
-
-interface Edit {
-  /** The message as its words were when they were last looked at. */
-  from: LocalMessage;
-  text: string;
-}
 
 export function InlineEdit({ message }: { message: LocalMessage }) {
   const engine = useEngine();
   const { edit } = useMessagePlace();
   const form = useRef<HTMLFormElement>(null);
-  const field = useRef<HTMLTextAreaElement>(null);
   useFocusReturn(form);
-  const [{ from, text }, setEdit] = useState<Edit>(() => {
+  const [text, setText] = useState(() => {
     const left = unfinishedEdits(engine).get(message.id);
     // What was saved and has been changed since isn't to come back by itself.
     const isLeft = left && (!left.isSaved || left.message.text === message.text);
-    return isLeft ? { from: left.message, text: left.text } : { from: message, text: message.text };
+    return isLeft ? left.text : message.text;
   });
-  const isEditedElsewhere = message.text !== from.text && message.text !== text.trim();
-  // Whoever has changed nothing yet goes on from the new words.
-  if (isEditedElsewhere && text === from.text) setEdit({ from: message, text: message.text });
   const isSavable = text.trim() !== "" && text.trim().length <= LONGEST_TEXT;
   const keep = (written: string, isSaved = false) =>
-    unfinishedEdits(engine).set(message.id, { text: written, message: from, isSaved });
+    unfinishedEdits(engine).set(message.id, { text: written, message, isSaved });
   const write = (written: string) => {
-    setEdit({ from, text: written });
+    setText(written);
     keep(written);
-  };
-  const choose = (chosen: string) => {
-    setEdit({ from: message, text: chosen });
-    unfinishedEdits(engine).set(message.id, { text: chosen, message, isSaved: false });
-    field.current?.focus();
   };
   const cancel = () => {
     unfinishedEdits(engine).delete(message.id);
@@ -49,7 +33,7 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
   };
   const save = (event?: FormEvent) => {
     event?.preventDefault();
-    if (text.trim().length > LONGEST_TEXT || isEditedElsewhere) return;
+    if (text.trim().length > LONGEST_TEXT) return;
     if (!text.trim() || text.trim() === message.text) return cancel();
     // The words stay, to be copied or saved later.
     if (!maySaveEdit(engine, message)) return;
@@ -69,7 +53,6 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
   return (
     <form ref={form} className="inline-edit" onSubmit={save}>
       <textarea
-        ref={field}
         className="input"
         aria-label="Edit message"
         dir="auto"
@@ -80,23 +63,13 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
         onChange={(event) => write(event.target.value)}
         onKeyDown={pressKey}
       />
-      {isEditedElsewhere && (
-        <DraftQuestion
-          draft={{
-            theirs: { text: message.text },
-            takeTheirs: () => choose(message.text),
-            keepMine: () => choose(text),
-          }}
-          names={{ text: "Message" }}
-        />
-      )}
       <div className="inline-edit-foot">
         <small>Enter to save · Esc to cancel</small>
         <CharacterMeter text={text} limit={LONGEST_TEXT} />
         <button type="button" className="button secondary small" onClick={cancel}>
           Cancel
         </button>
-        <button type="submit" className="button small" disabled={!isSavable || isEditedElsewhere}>
+        <button type="submit" className="button small" disabled={!isSavable}>
           Save
         </button>
       </div>

@@ -1,7 +1,7 @@
 /** What a message says, by its kind. */
 import { Phone, PhoneMissed, Trash2, TriangleAlert, Video } from "lucide-react";
 import { callEntryTexts } from "../../application/messages/call-outcome";
-import { type LocalMessage, saidAt } from "../../application/messages/local-message";
+import type { LocalMessage } from "../../application/messages/local-message";
 import { quotedWords } from "../../application/messages/message-preview";
 import { givenTitle } from "../../application/messages/threads";
 import { useEngine } from "../../application/state/engine-context";
@@ -133,7 +133,7 @@ function Content({ row }: { row: TimelineRow }) {
 
 function CallEntry({ message, speaker }: SpokenProps & { speaker: Speaker }) {
   const { call, outgoing } = message;
-  const time = saidAt(message);
+  const time = message.sortTs;
   const isVideo = call?.video === true;
   const { title, detail, missed } = callEntryTexts(call?.info, isVideo, outgoing, speaker.name);
   const when = `${formatDayLabel(time)} ${formatClockTime(time)}`;

@@ -1,7 +1,7 @@
 /** One message of a timeline. */
 import { MessageSquareText } from "lucide-react";
 import type { MouseEvent } from "react";
-import { type LocalMessage, saidAt } from "../../application/messages/local-message";
+import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { nameToneClass } from "../../application/ui/pictures/avatar";
 import { formatClockTime, formatFullDate, machineTime } from "../../i18n/dates";
@@ -24,7 +24,7 @@ export const messageElementId = (messageId: string) => `msg-${messageId}`;
 export function MessageRow({ row }: { row: TimelineRow }) {
   const { message, speaker, first, editing, threadCount } = row;
   const { id, rich } = message;
-  const time = saidAt(message);
+  const time = message.sortTs;
   const name = rich?.webhook?.name ?? speaker.name;
   const saidId = `${messageElementId(id)}-said`;
   return (
@@ -144,7 +144,7 @@ function Author({ message, speaker }: SpeakerProps) {
           />
         </button>
       )}
-      <ClockTime time={saidAt(message)} withDate />
+      <ClockTime time={message.sortTs} withDate />
       {message.pinned && !message.deleted && <span className="tag">Pinned</span>}
     </div>
   );

@@ -1,6 +1,6 @@
 /** One message in a list: who said it, when, and its first words. It leads to the place where it was said. */
 import type { ReactNode } from "react";
-import { type LocalMessage, saidAt } from "../../application/messages/local-message";
+import type { LocalMessage } from "../../application/messages/local-message";
 import { senderNameOf } from "../../application/messages/sender-name";
 import { useAppState } from "../../application/state/engine-context";
 import { useMemberDisplayIn } from "../../community/members/member-display";
@@ -20,7 +20,7 @@ interface MessageLinkProps {
 export function MessageLink({ message, onOpen, children, tool }: MessageLinkProps) {
   const text = useText();
   const { conversationId, outgoing } = message;
-  const time = saidAt(message);
+  const time = message.sortTs;
   const { nicknames } = useMemberDisplayIn(conversationId);
   const name = useAppState(({ users }) => senderNameOf(message, users, nicknames)) || text("react_someone");
   return (

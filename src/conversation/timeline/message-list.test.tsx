@@ -335,30 +335,6 @@ test("the words of an edit that was refused are still there", async () => {
   expect((await edit()).value).toBe(`${before}, half`);
 });
 
-test("what was edited elsewhere isn't written over without a question, also once the field was left", async () => {
-  const engine = await show([makeMessage("1", 1, own)]);
-  const editElsewhere = (text: string) =>
-    act(() => changeMessage(engine, "1", (message) => ({ ...message, text })));
-  const kept = async () => (await engine.store.message("1"))?.text;
-  await edit();
-  await editElsewhere("At two");
-  // Whoever hasn't typed yet has the new words before them.
-  expect(screen.getByRole("textbox", { name: "Edit message" })).toHaveProperty("value", "At two");
-  await userEvent.keyboard(", sharp");
-  await editElsewhere("At three");
-  screen.getByText("Message: now “At three”");
-  await userEvent.keyboard("{Enter}");
-  expect(await kept()).toBe("At three");
-  cleanup();
-  await renderSignedIn(<Timeline />, engine);
-  const field = await edit();
-  expect(field.value).toBe("At two, sharp");
-  await userEvent.click(screen.getByRole("button", { name: "Keep mine" }));
-  expect(document.activeElement).toBe(field);
-  await userEvent.keyboard("{Enter}");
-  await waitFor(async () => expect(await kept()).toBe("At two, sharp"));
-});
-
 test("a reaction is given and taken back, and who may not react still sees whose it is", async () => {
   await show([makeMessage("1", 1, { reactions: { "👍": ["anna"] } })]);
   const user = userEvent.setup();

@@ -13,7 +13,7 @@ import {
   useState,
 } from "react";
 import { refreshThreadCounts } from "../../application/engine/messages/history";
-import { type LocalMessage, saidAt } from "../../application/messages/local-message";
+import type { LocalMessage } from "../../application/messages/local-message";
 import { onJumpToMessage } from "../../application/navigation/jump-to-message";
 import { usePreferences } from "../../application/preferences/prefs";
 import { useAppState, useEngine } from "../../application/state/engine-context";
@@ -268,7 +268,7 @@ const Block = memo(
 const Row = memo(function Row({ row }: { row: TimelineRow }) {
   return (
     <>
-      {row.startsDay && <DayLine time={saidAt(row.message)} />}
+      {row.startsDay && <DayLine time={row.message.sortTs} />}
       {row.startsUnread && <UnreadLine />}
       <MessageRow row={row} />
     </>

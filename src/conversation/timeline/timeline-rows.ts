@@ -2,7 +2,7 @@
  * What each row of a timeline shows: the message, who speaks, and what stands above it. A row that would be drawn as
  * before stays the same record, and so isn't drawn again.
  */
-import { type LocalMessage, saidAt } from "../../application/messages/local-message";
+import type { LocalMessage } from "../../application/messages/local-message";
 import { commonStart } from "./common-start";
 import type { Speaker, Speakers } from "./speakers";
 
@@ -140,7 +140,7 @@ function drawRows(rows: TimelineRow[], content: TimelineContent, namesOf: NamesO
   const countOf = threadCounts(content, messages);
   const answered = answeredMessages(messages, content.messages);
   const startsDay = dayStarts();
-  if (previous) startsDay(saidAt(previous));
+  if (previous) startsDay(previous.sortTs);
   let isUnreadMarked = unreadAfter === null || rows.some(({ startsUnread }) => startsUnread);
   for (const message of messages) {
     const { id, replyToId, threadRootId } = message;
@@ -148,7 +148,7 @@ function drawRows(rows: TimelineRow[], content: TimelineContent, namesOf: NamesO
       threadRoot === null ? threadRootId === null : id === threadRoot || threadRootId === threadRoot;
     const speaker = speakers.get(message.senderUserId);
     if (!isShown || !speaker) continue;
-    const isNewDay = startsDay(saidAt(message));
+    const isNewDay = startsDay(message.sortTs);
     const isNews = !message.outgoing && !message.deleted && timeOf(message) > (unreadAfter ?? 0);
     const isUnread = !isUnreadMarked && isNews;
     isUnreadMarked ||= isUnread;
@@ -180,7 +180,7 @@ export function timeOf({ serverTs, sortTs }: LocalMessage): number {
 function startsRun(message: LocalMessage, previous: LocalMessage, threadRoot: string | null): boolean {
   return (
     message.senderUserId !== previous.senderUserId ||
-    saidAt(message) - saidAt(previous) > GROUP_GAP_MS ||
+    message.sortTs - previous.sortTs > GROUP_GAP_MS ||
     message.kind !== "text" ||
     previous.kind !== "text" ||
     message.rich?.webhook?.name !== previous.rich?.webhook?.name ||

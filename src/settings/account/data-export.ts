@@ -2,7 +2,7 @@
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { me } from "../../application/api/account-api";
 import type { Engine } from "../../application/engine/engine";
-import { type LocalMessage, saidAt } from "../../application/messages/local-message";
+import type { LocalMessage } from "../../application/messages/local-message";
 import type { AppState } from "../../application/state/app-state";
 import { fetchOwnUser } from "../../people/own-user";
 
@@ -60,7 +60,7 @@ async function messagesOf({ store, device }: Engine, { users }: AppState, conver
     .filter(({ deleted, kind }) => !deleted && kind !== "undecryptable")
     .sort((one, other) => one.sortTs - other.sortTs)
     .map((message) => ({
-      at: new Date(saidAt(message)).toISOString(),
+      at: new Date(message.sortTs).toISOString(),
       from: nameOf(message.senderUserId),
       ...describeContent(message),
     }));

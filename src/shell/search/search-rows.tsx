@@ -10,7 +10,7 @@ import type { Engine } from "../../application/engine/engine";
 import { byRecentActivity } from "../../application/lists/conversation-lists";
 import { conversationDisplayName } from "../../application/lists/conversation-names";
 import { parseSearchQuery } from "../../application/lists/message-search";
-import { type LocalMessage, saidAt } from "../../application/messages/local-message";
+import type { LocalMessage } from "../../application/messages/local-message";
 import { messagePreviewText } from "../../application/messages/message-preview";
 import { senderNameOf } from "../../application/messages/sender-name";
 import { openAtMessage } from "../../application/navigation/jump-to-message";
@@ -211,7 +211,7 @@ function messageRows(
       ),
       title: shortened(lead + match + rest, LONGEST_TEXT),
       subtitle: (
-        <Facts of={[inPlace(who, titleOf(engine, state, conversation)), formatListTime(saidAt(message))]} />
+        <Facts of={[inPlace(who, titleOf(engine, state, conversation)), formatListTime(message.sortTs)]} />
       ),
       open: (goTo) => openAtMessage(engine, goTo, conversationId, id),
     };
@@ -233,7 +233,7 @@ function fileRows(
       key: `${message.id} ${id}`,
       icon: <FileIcon size={18} aria-hidden />,
       title: name,
-      subtitle: <Facts of={[inPlace(senderName(message, state), place), formatListTime(saidAt(message))]} />,
+      subtitle: <Facts of={[inPlace(senderName(message, state), place), formatListTime(message.sortTs)]} />,
       open: (goTo) => openAtMessage(engine, goTo, conversationId, message.id),
     }));
   });

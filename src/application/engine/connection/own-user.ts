@@ -12,20 +12,10 @@ import { untilAnswered } from "./until-answered";
 /** With all that only they see, for the screens that show it. */
 const OwnUserAnswer = record({ user: openRecord(UserProfile.entries) });
 
-/** The presence that others see of each mode; invisible people look away. */
-const SHOWN_PRESENCES = new Map([
-  ["idle", "idle"],
-  ["dnd", "dnd"],
-  ["invisible", "offline"],
-]);
-/** The service also tells the device that has chosen a presence. */
-const ECHO_MS = 5000;
-
 const memory = engineMemory((engine) => ({
   /** Changes and questions go one after another, so that each answer is the newest. */
   requests: new SerialChains(),
   refreshing: new SharedLoad(() => untilAnswered(engine, () => fetchOwnRecord(engine)), TOLD_TOGETHER_MS),
-  echoUntil: 0,
 }));
 
 function oneByOne<Answer>(engine: Engine, request: () => Promise<Answer>): Promise<Answer> {
@@ -78,22 +68,10 @@ export function changeOwnPresence(
   return oneByOne(engine, async () => {
     const body = { mode: presenceMode, until: presenceUntil };
     await engine.api.call("PUT", "/v1/users/me/presence", { body });
-    memory(engine).echoUntil = performance.now() + ECHO_MS;
     engine.state.update((state) => ({
       ...state,
       me: state.me && { ...state.me, presenceMode, presenceUntil },
     }));
-  });
-}
-
-/** Another device may have chosen it. What is told says neither "invisible" nor how long it lasts. */
-export function hearOwnPresence(engine: Engine, presence: string): Promise<void> {
-  return oneByOne(engine, async () => {
-    const { presenceMode, presenceUntil } = engine.state.get().me ?? {};
-    const isOver = presenceUntil != null && presenceUntil <= Date.now();
-    const known = (!isOver && SHOWN_PRESENCES.get(presenceMode ?? "")) || "online";
-    const isEcho = performance.now() < memory(engine).echoUntil;
-    if (known !== presence || (known !== "online" && !isEcho)) ownUserTold(engine);
   });
 }
 

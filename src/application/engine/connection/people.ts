@@ -8,7 +8,7 @@ import { renameSender } from "../reading/conversation-summaries";
 import { readingPlace } from "../reading/reading-place";
 import { SerialChains } from "../serial-chains";
 import { bumpRevision } from "./change-notices";
-import { hearOwnPresence, ownUserTold } from "./own-user";
+import { ownUserTold } from "./own-user";
 import { refreshConversationsLater } from "./places";
 import { hearPresence, updateSince } from "./presences";
 import { ChangedThings, SharedLoads, TOLD_TOGETHER_MS } from "./shared-load";
@@ -126,8 +126,8 @@ export const PEOPLE: EngineArea = {
     },
     presence: (engine, { userId, online, presence }) => {
       hearPresence(engine, userId, online, presence);
-      if (userId === engine.device.userId)
-        void hearOwnPresence(engine, online ? (presence ?? "online") : "offline");
+      // Another device may have chosen it. What is told says neither "invisible" nor how long it lasts.
+      if (userId === engine.device.userId) ownUserTold(engine);
     },
     "connections.updated": (engine) => bumpRevision(engine, "connectionsRev"),
   },

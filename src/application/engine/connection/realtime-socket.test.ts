@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { DAY_MS, MINUTE_MS } from "../../../../contract/time/durations";
+import { MINUTE_MS } from "../../../../contract/time/durations";
 import { RealtimeSocket } from "./realtime-socket";
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ["setInterval", "setTimeout", "Date"] }));
@@ -29,33 +29,12 @@ function connect() {
     socket.stop();
     vi.useRealTimers();
   });
-  const say = (...frames: string[]) => {
-    for (const t of frames) hear({ t });
-  };
-  return { socket, closings, say };
+  return { closings, say: (t: string) => hear({ t }) };
 }
 
-test.each([
-  ["runs as it should", 0],
-  ["was a month ahead, and somebody has put it right", -30 * DAY_MS],
-])("a line that has died is noticed when the clock %s", (_, change) => {
+test("a line that has died is noticed", () => {
   const { closings, say } = connect();
-  say("hello", "queue.drained");
-  vi.setSystemTime(Date.now() + change);
+  say("hello");
   vi.advanceTimersByTime(2 * MINUTE_MS);
   expect(closings).toContain("stale");
-});
-
-test.each<[string, string[], number]>([
-  ["has told everything in between", ["queue.drained"], 20],
-  ["was only there for a moment in between", [], 40],
-])("an absence counts from when the service had nothing left to tell: it %s", (_, told, days) => {
-  const { socket, say } = connect();
-  say("hello", "queue.drained");
-  for (const between of [told, []]) {
-    vi.setSystemTime(Date.now() + 20 * DAY_MS);
-    socket.reconnectNow();
-    say("hello", ...between);
-  }
-  expect(Math.round(socket.awayMs / DAY_MS)).toBe(days);
 });

@@ -15,9 +15,6 @@ const MOST_DOUBLINGS = 10;
 const UNAUTHORIZED: readonly number[] = [4401, 4001];
 const REPLACED = 4000;
 
-/** Somebody may have turned the clock back since then, and still the time has passed. */
-const timeSince = (moment: number) => Math.abs(Date.now() - moment);
-
 type Socket = Pick<WebSocket, "send" | "close" | "readyState" | "addEventListener">;
 
 export interface RealtimeSocketOptions {
@@ -40,12 +37,6 @@ export class RealtimeSocket {
   private retryTimer: ReturnType<typeof setTimeout> | undefined;
   private heartbeat: ReturnType<typeof setInterval> | undefined;
   private lastFrameAt = 0;
-  /** The service has nothing left to tell of the time before this connection. */
-  private isCaughtUp = false;
-  /** Up to this moment it has told this page everything. */
-  private toldAt = Date.now();
-  /** How long ago that was when the service welcomed this page last. */
-  awayMs = 0;
   private frames: Promise<void> = Promise.resolve();
   private state: Connection = "offline";
 
@@ -107,7 +98,6 @@ export class RealtimeSocket {
     this.socket = socket;
     // A line can also die before the service has welcomed this page, and nobody tells of it.
     this.lastFrameAt = Date.now();
-    this.isCaughtUp = false;
     this.heartbeat = setInterval(() => this.beat(), HEARTBEAT_MS);
     const whileCurrent =
       <Event>(listen: (event: Event) => void) =>
@@ -137,8 +127,6 @@ export class RealtimeSocket {
     this.lastFrameAt = Date.now();
     const frame = decodeFrame(data);
     if (frame?.t === "hello") this.welcomed();
-    if (frame?.t === "queue.drained") this.isCaughtUp = true;
-    if (this.isCaughtUp) this.toldAt = this.lastFrameAt;
     if (!frame || frame.t === "pong") return;
     // One frame that can't be handled must not hold up those behind it.
     this.frames = this.frames
@@ -149,14 +137,13 @@ export class RealtimeSocket {
   }
 
   private welcomed(): void {
-    this.awayMs = timeSince(this.toldAt);
     this.attempt = 0;
     this.triesNewToken = false;
     this.report("online");
   }
 
   private beat(): void {
-    if (timeSince(this.lastFrameAt) <= SILENCE_MS) {
+    if (Date.now() - this.lastFrameAt <= SILENCE_MS) {
       this.send({ t: "ping" });
       return;
     }

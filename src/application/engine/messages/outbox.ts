@@ -109,11 +109,10 @@ async function scheduleNext(engine: Engine): Promise<void> {
 type Outcome = "done" | "delayed" | "unreachable";
 
 async function sendOne(engine: Engine, record: OutboxRecord): Promise<Outcome> {
-  const waitedMs = Math.max(0, Date.now() - record.createdAt);
-  const isOld = waitedMs > SENT_AT_RESTAMP_AGE;
+  const isOld = Date.now() - record.createdAt > SENT_AT_RESTAMP_AGE;
   try {
     const sentAt = isOld ? Date.now() : record.createdAt;
-    const serverTs = await postOutgoingMessage(engine, { ...record, sentAt, waitedMs }, record.audience);
+    const serverTs = await postOutgoingMessage(engine, { ...record, sentAt }, record.audience);
     await engine.store.removeOutbox(record.messageId);
     ownChangeEnds(engine, record, serverTs);
     if (record.visible) await markSent(engine, record.messageId, serverTs, isOld ? sentAt : undefined);

@@ -21,16 +21,14 @@ const PostAnswer = record({
 
 type Post = Pick<OutboxRecord, "messageId" | "conversationId" | "cls" | "payloadJson"> & {
   sentAt: number;
-  /** Since it was written. Of two edits the later one holds, and this device's clock may be wrong. */
-  waitedMs?: number;
 };
 
 /** Answers the service's time of the message. The audience "self" is this account's other devices. */
 export async function postOutgoingMessage({ api }: Engine, post: Post, audience?: "self"): Promise<number> {
-  const { messageId, conversationId, cls, payloadJson, sentAt, waitedMs } = post;
+  const { messageId, conversationId, cls, payloadJson, sentAt } = post;
   const payload: unknown = JSON.parse(payloadJson);
   const mentionAll = cls === "message" && readMessagePayload(payload)?.mentionAll === true;
-  const body = { conversationId, messageId, cls, sentAt, waitedMs, payload, mentionAll, audience };
+  const body = { conversationId, messageId, cls, sentAt, payload, mentionAll, audience };
   return (await api.json("POST", "/v2/messages", PostAnswer, { body })).serverTs;
 }
 

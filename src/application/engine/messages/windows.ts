@@ -3,13 +3,7 @@
  * the past as the user scrolls. Whatever a newer opening or jump has overtaken changes nothing.
  */
 import type { MessagePage } from "../../../../contract/messages/message-records";
-import { doubtMessages } from "../../history/backup-copies";
-import {
-  compareMessages,
-  isKeptByService,
-  type LocalMessage,
-  TOLD_LATER_MS,
-} from "../../messages/local-message";
+import { compareMessages, isKeptByService, type LocalMessage } from "../../messages/local-message";
 import { errorMessageOr } from "../../readable-error";
 import type { MessageWindow } from "../../state/app-state";
 import { keepNewest, setMessageWindow } from "../../state/state-changes";
@@ -354,11 +348,6 @@ async function messagesBefore(
 export const WINDOWS: EngineArea = {
   frames: {
     /** What was opened while the service was away still lacks its newest page. */
-    hello: async (engine) => {
-      const isOutdated = engine.socket.awayMs > TOLD_LATER_MS;
-      if (isOutdated) await doubtMessages(engine);
-      if (isOutdated) void openConversation(engine, readingPlace(engine).conversationId);
-      else void loadMissing(engine);
-    },
+    hello: (engine) => void loadMissing(engine),
   },
 };

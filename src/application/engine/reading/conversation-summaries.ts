@@ -1,6 +1,6 @@
 /** What this device remembers of each conversation beside the service's own record, and the changes to it. */
 import type { DraftDetails } from "../../messages/draft-details";
-import { type LocalMessage, saidAt } from "../../messages/local-message";
+import type { LocalMessage } from "../../messages/local-message";
 import { messagePreviewText } from "../../messages/message-preview";
 import { senderNameOf } from "../../messages/sender-name";
 import type { AppState } from "../../state/app-state";
@@ -153,7 +153,7 @@ export async function currentPreview(
   const fields = lastMessageFields(engine, last);
   // Until the service had it, an own message stood at the time of this machine's clock.
   const isOwnTime = last.id === lastMessageId || lastActivityAt > Date.now();
-  return isOwnTime ? fields : { ...fields, lastActivityAt: Math.max(lastActivityAt, saidAt(last)) };
+  return isOwnTime ? fields : { ...fields, lastActivityAt: Math.max(lastActivityAt, last.sortTs) };
 }
 
 function lastMessageFields({ state }: Engine, message: LocalMessage) {
@@ -161,7 +161,7 @@ function lastMessageFields({ state }: Engine, message: LocalMessage) {
     lastMessageId: message.id,
     lastPreview: messagePreviewText(message),
     lastSenderName: message.outgoing ? "You" : (senderNameOf(message, state.get().users) ?? null),
-    lastActivityAt: saidAt(message),
+    lastActivityAt: message.sortTs,
   };
 }
 

@@ -1,6 +1,6 @@
 /** The viewer over all pictures and videos of a conversation that are loaded, with what was said about each. */
 import { react } from "../../../application/engine/messages/own-changes";
-import { type LocalMessage, saidAt } from "../../../application/messages/local-message";
+import type { LocalMessage } from "../../../application/messages/local-message";
 import { hasReacted } from "../../../application/messages/message-changes";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { MediaViewer } from "../../../media/views/open-viewer";
@@ -50,7 +50,7 @@ function useAbout(message: LocalMessage, name: string | null, quick: readonly st
   const { userId } = engine.device;
   return {
     sender: name ?? sender ?? "Member",
-    at: saidAt(message),
+    at: message.sortTs,
     text,
     quick,
     reacted: quick.filter((emoji) => hasReacted(message, userId, emoji)),

@@ -1,7 +1,7 @@
 /** What a stretch of a conversation holds besides words: pictures and films, other files, and addresses. */
 import type { AttachmentRef } from "../../../../contract/messages/attachment-ref";
 import { textFinder } from "../../../../contract/text/searching";
-import { type LocalMessage, saidAt } from "../../../application/messages/local-message";
+import type { LocalMessage } from "../../../application/messages/local-message";
 import { displayHostname } from "../../../application/ui/links/link-warning";
 import { isGalleryMedia, isVoiceMessageAttachment } from "../../../media/views/attachment-kinds";
 import { textPieces } from "../../text/text-pieces";
@@ -34,7 +34,7 @@ const originOf = (message: LocalMessage): Origin => ({
   messageId: message.id,
   senderUserId: message.senderUserId,
   outgoing: message.outgoing,
-  at: saidAt(message),
+  at: message.sortTs,
 });
 
 /** Takes them oldest first. Voice messages belong to the conversation itself. */

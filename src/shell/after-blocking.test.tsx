@@ -28,7 +28,7 @@ test.each<[string, ReactNode, () => Promise<unknown>]>([
     () => search("searchbox"),
   ],
 ])(
-  "a message that was deleted during a long absence goes from %s that was open all the time",
+  "a message that is no longer to be seen once somebody was blocked goes from %s that was open all the time",
   async (_, piece, use) => {
     const engine = await makeEngine({
       state: {
