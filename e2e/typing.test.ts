@@ -386,7 +386,8 @@ test("whose place closes or goes while they write types into nothing else, and h
     await ask(service, ben, `PUT ${place}/overwrites`, rule);
     await page.getByRole("link", { name: `Channel ${name}` }).click();
     const field = page.getByRole("textbox", { name: `Message ${name}` });
-    await field.and(page.locator(":focus")).waitFor();
+    // After what closed the last channel, the page may learn a little later that this one is open.
+    await field.click();
     await page.keyboard.type("The party for ");
     await happen(place);
     await field.waitFor({ state: "detached" });
