@@ -60,6 +60,11 @@ export class CallManager {
     return this.call.phase === "idle" || this.call.phase === "ended";
   }
 
+  /** Null for whoever comes into a call there as into any other. */
+  silenceIn(conversationId: string | null): CallManager["silence"] {
+    return this.silence?.conversationId === conversationId ? this.silence : null;
+  }
+
   /** Ends whatever was before, without telling the service. */
   begin(call: CallState): AbortSignal {
     this.period.abort(new CallSupersededError());

@@ -58,8 +58,7 @@ export async function joinCall(
   if (!calls.isFree) return;
   calls.handled.set(callId, true);
   const place = describeConversation(engine, conversationId);
-  const { silence } = calls;
-  const showsCamera = video && !(silence?.conversationId === conversationId && silence.cameraOff);
+  const showsCamera = video && !calls.silenceIn(conversationId)?.cameraOff;
   await answerCall(calls, { ...IDLE_CALL_STATE, ...place, conversationId, callId, video }, showsCamera);
 }
 
