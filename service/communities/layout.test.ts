@@ -33,6 +33,23 @@ test("a channel that is moved to a closed category and back is as open as before
   expect(await move(null)).toMatchObject({ closed: 1, isSeen: false });
 });
 
+test("whoever moves a channel leaves its neighbours where somebody else has just moved them", async () => {
+  const { orgId } = await newCommunity(service, ada);
+  const org = `/v1/orgs/${orgId}`;
+  const { category } = await ask(service, ada, `POST ${org}/categories`, { name: "Staff" });
+  const make = async (name: string): Promise<string> =>
+    (await ask(service, ada, `POST ${org}/channels`, { name, kind: "PUBLIC" })).channel.id;
+  const [plans, pets] = [await make("plans"), await make("pets")];
+  const move = (moved: string, categoryId: string | null, ids: string[]) => {
+    const channels = ids.map((id, position) => ({ id, categoryId, position }));
+    return ask(service, ada, `PUT ${org}/layout`, { channels, moved });
+  };
+  await move(plans, category.id, [plans]);
+  await move(pets, null, [pets, plans]);
+  const { conversation } = await ask(service, ada, `GET /v1/conversations/${plans}`);
+  expect(conversation.categoryId).toBe(category.id);
+});
+
 test("whoever is shut out of a channel doesn't get it back into a category of their own", async () => {
   const community = await newCommunity(service, ada, "Eve");
   const [eve] = community.members as [Person];

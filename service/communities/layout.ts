@@ -43,6 +43,8 @@ const place = v.object({
 const layoutBody = v.object({
   categories: v.optional(v.pipe(v.array(v.string()), v.maxLength(MOST_CATEGORIES)), []),
   channels: v.optional(v.pipe(v.array(place), v.maxLength(500)), []),
+  /** The one that was moved. Its neighbours come along for their order only: somebody else may have moved them meanwhile. */
+  moved: v.optional(v.string()),
 });
 type Layout = v.InferOutput<typeof layoutBody>;
 
@@ -224,6 +226,8 @@ function arrange(service: Service, standing: Standing, layout: Layout): { remove
     let closed = 0;
     for (const place of layout.channels) {
       const channel = channels.get(place.id);
+      const isNeighbour = layout.moved !== undefined && layout.moved !== place.id;
+      if (isNeighbour && channel?.channel?.categoryId !== place.categoryId) continue;
       if (!channel) throw new ApiFailure(404, "not_found", "That channel isn't there any more.");
       if (putInPlace(service, standing, standings.at(channel), channel, place)) closed += 1;
       if (channel.channel?.categoryId !== place.categoryId) moved.add(place.id);

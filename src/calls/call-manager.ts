@@ -17,6 +17,12 @@ type Timer = "reset" | "peer";
 
 export const callManager = engineMemory((engine) => new CallManager(engine));
 
+type CallPlace = Pick<CallState, "callId" | "conversationId" | "voiceRoom">;
+
+/** A voice room that was empty for a moment has another call. */
+export const placeOf = ({ callId, conversationId, voiceRoom }: CallPlace) =>
+  voiceRoom ? conversationId : callId;
+
 export class CallManager {
   readonly keys = new CallKeyStore();
   readonly pacer = new KeyRequestPacer();
@@ -33,8 +39,7 @@ export class CallManager {
   /** Whether the microphone was on when the user turned all sound off. */
   wasMicrophoneOn = false;
   /** What was off when a connection was lost for good, for whoever comes back by hand: nobody hears them who didn't before. */
-  silence: { conversationId: string | null; muted: boolean; deafened: boolean; cameraOff: boolean } | null =
-    null;
+  silence: { place: string | null; muted: boolean; deafened: boolean; cameraOff: boolean } | null = null;
   /** The user's changes to microphone and camera, one after another. */
   deviceChanges = new SerialChains();
   /** What the service tells of the call that it is being asked for: its answer, with the call's id, can come later. */
@@ -60,9 +65,9 @@ export class CallManager {
     return this.call.phase === "idle" || this.call.phase === "ended";
   }
 
-  /** Null for whoever comes into a call there as into any other. */
-  silenceIn(conversationId: string | null): CallManager["silence"] {
-    return this.silence?.conversationId === conversationId ? this.silence : null;
+  /** Null for whoever comes into this call as into any other. */
+  silenceIn(call: CallPlace): CallManager["silence"] {
+    return this.silence?.place === placeOf(call) ? this.silence : null;
   }
 
   /** Ends whatever was before, without telling the service. */

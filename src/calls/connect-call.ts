@@ -65,7 +65,7 @@ export async function connectCall(
 function applySilence(calls: CallManager): void {
   const { joinDeafened, joinMuted, pushToTalk, pttKey } = getPreferences();
   const { call, wasMicrophoneOn } = calls;
-  const silence = calls.silenceIn(call.conversationId);
+  const silence = calls.silenceIn(call);
   const isMuted = joinMuted || (pushToTalk && pttKey !== null) || silence?.muted;
   const deafened = call.deafened || joinDeafened || silence?.deafened === true;
   const speaks = !isMuted && (call.deafened ? wasMicrophoneOn : call.micOn);

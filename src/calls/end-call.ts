@@ -4,7 +4,7 @@ import { noteDeclinedHere } from "../application/engine/call-log";
 import type { Engine } from "../application/engine/engine";
 import { quitCall, tellService } from "./call-api";
 import { CALL_ERROR_TEXTS, CallFailedError } from "./call-errors";
-import { type CallManager, callManager } from "./call-manager";
+import { type CallManager, callManager, placeOf } from "./call-manager";
 import { type CallState, IDLE_CALL_STATE } from "./call-state";
 import { loadGoingCalls } from "./going-calls";
 
@@ -50,8 +50,9 @@ export function finishCall(calls: CallManager, endReason: string, { tell = false
 }
 
 function silenceOf({ call, wasMicrophoneOn }: CallManager): CallManager["silence"] {
-  const { conversationId, micOn, deafened, cameraOn } = call;
-  return { conversationId, muted: !(deafened ? wasMicrophoneOn : micOn), deafened, cameraOff: !cameraOn };
+  const { micOn, deafened, cameraOn } = call;
+  const muted = !(deafened ? wasMicrophoneOn : micOn);
+  return { place: placeOf(call), muted, deafened, cameraOff: !cameraOn };
 }
 
 /** The call that the signal stands for can't go on. */

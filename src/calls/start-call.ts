@@ -58,8 +58,8 @@ export async function joinCall(
   if (!calls.isFree) return;
   calls.handled.set(callId, true);
   const place = describeConversation(engine, conversationId);
-  const showsCamera = video && !calls.silenceIn(conversationId)?.cameraOff;
-  await answerCall(calls, { ...IDLE_CALL_STATE, ...place, conversationId, callId, video }, showsCamera);
+  const call = { ...IDLE_CALL_STATE, ...place, conversationId, callId, video };
+  await answerCall(calls, call, video && !calls.silenceIn(call)?.cameraOff);
 }
 
 function isRingingFrom({ call }: CallManager, conversationId: string): boolean {

@@ -7,7 +7,7 @@ import { setReadingLatest } from "../application/engine/reading/reading";
 import { otherDmMember } from "../application/lists/conversation-names";
 import type { LocalMessage } from "../application/messages/local-message";
 import { senderNameOf } from "../application/messages/sender-name";
-import { showFirstCall } from "../application/navigation/jump-to-message";
+import { showFirstCall, showFirstCallIn } from "../application/navigation/jump-to-message";
 import { navigateTo, onHere, type Route } from "../application/navigation/routes";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import { markStartupMilestone } from "../application/splash";
@@ -129,6 +129,7 @@ function Timeline({ conversation, route, title, rights, onReply }: TimelineProps
       const live = await whenLive(engine, message);
       if (!live) return false;
       goTo({ section: route.section, conversationId: id, panel: "thread", threadRoot: live.id });
+      await showFirstCallIn(engine, id, live.id);
     });
   const review = () => {
     const [alert] = engine.state.get().identityAlerts;

@@ -7,6 +7,7 @@ import { hasCollections, messageCollection, type ThreadCount } from "../applicat
 import { loadOlder } from "../application/engine/messages/windows";
 import { setReadingLatest } from "../application/engine/reading/reading";
 import { senderNameOf } from "../application/messages/sender-name";
+import { showFirstCallIn } from "../application/navigation/jump-to-message";
 import { navigateTo, type RouteSection } from "../application/navigation/routes";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { EmptyState } from "../application/ui/empty-state";
@@ -45,6 +46,7 @@ interface ForumViewProps {
 }
 
 export function ForumView({ conversation, section }: ForumViewProps) {
+  const engine = useEngine();
   const { id, orgId, forumTags, guidelines } = conversation;
   const [words, setWords] = useState("");
   const [tags, setTags] = useState<readonly string[]>([]);
@@ -54,9 +56,12 @@ export function ForumView({ conversation, section }: ForumViewProps) {
   const { postNow } = useMessageRights(conversation);
   const posts = useForumPosts(id, sort);
   const open = useCallback(
-    (postId: string, goTo = navigateTo) =>
-      goTo({ section, conversationId: id, panel: "thread", threadRoot: postId }),
-    [section, id],
+    (postId: string, goTo = navigateTo) => {
+      const hasGone = goTo({ section, conversationId: id, panel: "thread", threadRoot: postId });
+      void showFirstCallIn(engine, id, postId);
+      return hasGone;
+    },
+    [engine, section, id],
   );
   const isFiltered = words.trim() !== "" || tags.length > 0;
   const shown = posts && filterForumPosts(posts, { words, tags, matchAll });

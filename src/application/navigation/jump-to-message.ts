@@ -91,11 +91,31 @@ async function bringIntoWindow(engine: Engine, conversationId: string, messageId
   return isShown();
 }
 
-/** Whoever opens a conversation begins at the first message that has called them, unless it stands in a thread. */
+/**
+ * Whoever opens a conversation begins at the first message that has called them, or at one whose thread has. With a thread
+ * beside it they look there.
+ */
 export async function showFirstCall(engine: Engine, conversationId: string): Promise<void> {
-  const call = callsIn(engine, conversationId).findLast(({ messageId, rootId }) => messageId === rootId);
+  const calls = callsIn(engine, conversationId);
+  const isInThread = parseRoute(window.location.pathname).threadRoot !== null;
+  const call =
+    calls.findLast(({ messageId, rootId }) => messageId === rootId) ??
+    (isInThread ? undefined : calls.at(-1));
+  if (!call || readingPlace(engine).isInSight(call.rootId)) return;
   // Without the service it stays where it is, and calls on.
-  if (call) await jumpToMessage(engine, conversationId, call.messageId).catch(() => {});
+  await jumpToMessage(engine, conversationId, call.rootId).catch(() => {});
+}
+
+/** The same for a thread that opens. */
+export async function showFirstCallIn(
+  engine: Engine,
+  conversationId: string,
+  threadRoot: string,
+): Promise<void> {
+  const call = callsIn(engine, conversationId).findLast(
+    ({ messageId, rootId }) => rootId === threadRoot && messageId !== rootId,
+  );
+  if (call) await announceOnceDrawn(engine, call.messageId);
 }
 
 async function showInThread(engine: Engine, message: LocalMessage, goTo: GoTo): Promise<boolean> {

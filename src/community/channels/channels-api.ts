@@ -150,8 +150,9 @@ export async function saveCommunityLayout(
   engine: Engine,
   orgId: string,
   { categories = [], channels = [] }: { categories?: readonly string[]; channels?: readonly ChannelPlace[] },
+  moved: string,
 ): Promise<void> {
-  const body = { categories, channels };
+  const body = { categories, channels, moved };
   const address = path`/v1/orgs/${orgId}/layout`;
   const { removed, closed } = await engine.api.json("PUT", address, LayoutAnswer, { body });
   await showChange(engine, orgId);

@@ -58,7 +58,7 @@ export function MoveChannelDialog(props: MoveChannelDialogProps) {
   const move = ({ id, name }: Category) =>
     action.run(async () => {
       const channels = moveChannelToCategoryEnd(channel.id, id, siblingsOf(id));
-      await saveCommunityLayout(engine, orgId, { channels });
+      await saveCommunityLayout(engine, orgId, { channels }, channel.id);
       announcePlace(channels.length - 1, channels.length, channel.name, name);
       onClose();
     });

@@ -59,7 +59,7 @@ export function MessageForm(props: MessageFormProps) {
       )}
       <div className="composer-box">
         {replyTo && <ReplyLine message={replyTo} name={replyName} onCancel={onCancelReply} />}
-        <FilesToSend picked={picked} onRemove={form.removeFile} />
+        <FilesToSend picked={picked} />
         {isRecording ? (
           <VoiceRecorderBar {...voice} onSend={sendVoiceMessage} onClose={() => setRecorderOpen(false)} />
         ) : (

@@ -44,7 +44,6 @@ export interface MessageForm {
   handleComposerInput(text: string): void;
   /** Whoever chooses files, or thinks better of it, goes on with the text. */
   addFiles(files: readonly File[]): void;
-  removeFile(file: File): void;
   /** The focus goes elsewhere. */
   leave(): void;
   sendComposerMessage(): Promise<void>;
@@ -82,10 +81,6 @@ export function useMessageForm(props: MessageFormProps): MessageForm {
   };
   const focus = () => field.current?.focus();
   const addFiles = (files: readonly File[]) => void picked.add(files).then(focus);
-  const removeFile = (file: File) => {
-    picked.remove([file]);
-    focus();
-  };
   const leave = () => {
     writing.flush();
     setTyping(engine, conversationId, false);
@@ -101,7 +96,6 @@ export function useMessageForm(props: MessageFormProps): MessageForm {
     ...parts,
     handleComposerInput,
     addFiles,
-    removeFile,
     leave,
     sendComposerMessage,
   };

@@ -140,9 +140,20 @@ function neighbourOf(content: HTMLElement | null, row: HTMLElement, step: 1 | -1
   return next ?? (step < 0 ? (content?.querySelector<HTMLElement>("button") ?? undefined) : undefined);
 }
 
+/** On its way to buttons that stand above their message, a hand crosses the message before it. */
+const CROSSING_MS = 300;
+
 /** The rows that are pointed at or have the focus. */
 function useRowsAtHand(rowAt: (target: EventTarget | null) => HTMLElement | null) {
   const [pointed, setPointed] = useState<HTMLElement | null>(null);
+  const way = useRef<{ to: HTMLElement | null; timer?: ReturnType<typeof setTimeout> }>({ to: null });
+  const pointAt = (row: HTMLElement | null) => {
+    if (row === way.current.to) return;
+    clearTimeout(way.current.timer);
+    const isAbove = pointed?.querySelector(":scope > .message-tools:not(.beside)");
+    if (!isAbove) setPointed(row);
+    way.current = { to: row, timer: isAbove ? setTimeout(() => setPointed(row), CROSSING_MS) : undefined };
+  };
   const [focused, setFocused] = useState<HTMLElement | null>(null);
   const noteFocus = useEffectEvent(({ target }: Event) => {
     setFocused(target instanceof Element && target.matches(":focus-visible") ? rowAt(target) : null);
@@ -155,9 +166,9 @@ function useRowsAtHand(rowAt: (target: EventTarget | null) => HTMLElement | null
   }, []);
   const listeners = {
     onPointerOver: ({ target, pointerType }: PointerEvent) => {
-      if (pointerType === "mouse") setPointed(rowAt(target));
+      if (pointerType === "mouse") pointAt(rowAt(target));
     },
-    onPointerLeave: () => setPointed(null),
+    onPointerLeave: () => pointAt(null),
     onBlur: ({ relatedTarget }: FocusEvent) => {
       if (!rowAt(relatedTarget)) setFocused(null);
     },

@@ -81,35 +81,41 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
   );
 }
 
-const GAP = 8;
+const GAP = 16;
 /** A line is higher than its letters. */
 const SLACK = 4;
 
-/** Above the message they cover the end of the one before. Most leave room beside their first line. */
+/**
+ * Above the message they cover the end of the one before, and would be pressed in place of that one's. Most leave room on
+ * their first line: behind the words, or before them where one's own stand at the end.
+ */
 function placeTools(tools: HTMLElement | null): void {
-  const row = tools?.parentElement;
+  const body = tools?.parentElement?.querySelector(".message-row-body");
   const bar = tools?.firstElementChild;
-  if (!row || !bar) return;
+  if (!body || !bar) return;
   tools.classList.add("beside");
-  const { left, right, bottom } = bar.getBoundingClientRect();
-  const isInTheWay = (box: DOMRect) =>
-    box.top < bottom - SLACK && box.left < right + GAP && box.right > left - GAP;
-  if (contentBoxes(row, tools).some(isInTheWay)) tools.classList.remove("beside");
+  const { left, right, bottom, width } = bar.getBoundingClientRect();
+  const firstLine = contentBoxes(body).filter(({ top }) => top < bottom - SLACK);
+  const start = Math.min(...firstLine.map((box) => box.left)) - GAP;
+  const end = Math.max(...firstLine.map((box) => box.right)) + GAP;
+  if (end < left || start > right) return;
+  const line = body.getBoundingClientRect();
+  const isMirrored = getComputedStyle(body).direction === "rtl";
+  const room = isMirrored ? line.right - end : start - line.left;
+  if (room < width) tools.classList.remove("beside");
+  else tools.style.translate = `${isMirrored ? end - left : start - right}px`;
 }
 
 /** Of the words and pictures themselves: what is around them takes the whole line. */
-function contentBoxes(row: HTMLElement, tools: HTMLElement): DOMRect[] {
+function contentBoxes(body: Element): DOMRect[] {
   const boxes: DOMRect[] = [];
-  const walker = document.createTreeWalker(row, NodeFilter.SHOW_TEXT);
+  const walker = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
   const words = document.createRange();
   while (walker.nextNode()) {
-    if (tools.contains(walker.currentNode)) continue;
     words.selectNode(walker.currentNode);
     boxes.push(...words.getClientRects());
   }
-  const pictures = [...row.querySelectorAll("img, video, canvas")].filter(
-    (element) => !tools.contains(element),
-  );
+  const pictures = [...body.querySelectorAll("img, video, canvas")];
   return [...boxes, ...pictures.map((element) => element.getBoundingClientRect())];
 }
 

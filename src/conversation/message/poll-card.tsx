@@ -203,7 +203,7 @@ function Answers({ rich, poll, chosen, isClosed, isDisabled, isBusy, onPress }: 
             disabled={isDisabled}
             aria-disabled={isBusy || undefined}
             style={{ "--share": `${percent}%` } as CSSProperties}
-            onClick={() => onPress(id)}
+            onClick={({ detail }) => detail > 1 || onPress(id)}
           >
             <span className="poll-card-mark">{chosen.includes(id) && <Check size={12} aria-hidden />}</span>
             <span className="poll-card-text" dir="auto">

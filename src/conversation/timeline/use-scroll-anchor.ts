@@ -82,11 +82,11 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
     const isWritten = hasWritten(previous.current, entries);
     previous.current = entries;
     if (!box) return;
-    if (isWritten) target.current = null;
     const { atBottom, topRow, top } = place.current;
-    // What somebody is about to press stays under their pointer.
-    const isPointedAt = box.querySelector(".message-tools:hover") !== null;
-    const isHeld = following.current || target.current !== null || isPointedAt;
+    // Whoever was led to a message at the end follows what comes after it.
+    const isFollowedOn = arrived > 0 && atBottom && target.current?.hasArrived;
+    if (isWritten || isFollowedOn) target.current = null;
+    const isHeld = following.current || target.current !== null;
     if (!initialised.current || isWritten || (atBottom && !detached && !isHeld)) {
       scrollToEnd(box, "instant");
     } else {

@@ -21,19 +21,19 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
     scope: YOUR_ACCOUNT,
     description: "Email, password and account recovery",
     keywords:
-      "login sign in delete recovery codes google apple discord connected accounts username two-step 2fa authenticator passkeys backup standing warnings bug report creator verification download export data sessions",
+      "login sign in delete recovery codes google apple discord connected accounts username two-step two factor 2fa authenticator change forgot passkeys backup standing warnings bug report creator verification download export data sessions",
   },
   profile: {
     scope: "Your global profile",
     description: "Avatar, banner, name style, decoration and bio",
     keywords:
-      "photo picture pronouns badge tag identity color colour font animation display username frames birthday about connections steam music",
+      "photo picture pronouns badge tag identity color colour font animation display username change status frames birthday about connections steam music",
   },
   security: {
     scope: YOUR_ACCOUNT,
     description: "Privacy, encryption and account protection",
     keywords:
-      "keys recovery safety block passkey who can message requests friends groups see hide birthday phone number online last seen unblock authorised apps data",
+      "keys recovery safety block passkey who can message requests friends groups see hide birthday phone number online offline invisible last seen blocked unblock people stop authorised apps data",
   },
   devices: {
     scope: YOUR_ACCOUNT,
@@ -44,7 +44,7 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
     scope: THIS_COMPUTER,
     description: "Themes, colors, text size and message layout",
     keywords:
-      "colour color font dark light contrast background language emoji animation bubbles photo gestures reaction density spacing motion accessibility palette tint bigger smaller letters clock upload quality stickers youtube",
+      "colour color font dark light mode change zoom contrast background language emoji animation bubbles photo gestures reaction density spacing motion accessibility palette tint bigger smaller letters clock upload quality stickers youtube",
   },
   calls: {
     scope: THIS_COMPUTER,
@@ -56,7 +56,7 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
     scope: THIS_COMPUTER,
     description: "Desktop alerts, sounds, read receipts and typing",
     keywords:
-      "mute chime volume privacy unread mentions groups ringtone popups preview pause snooze quiet disturb louder",
+      "mute chime volume privacy unread mentions groups ringtone popups preview pause snooze turn off do not disturb quiet louder",
   },
   shortcuts: {
     scope: THIS_COMPUTER,

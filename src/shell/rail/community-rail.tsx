@@ -1,6 +1,6 @@
 /** The narrow column of places: home, who has written, and the user's communities in their own order. */
 import { Compass, Plus } from "lucide-react";
-import { useRef, useState } from "react";
+import { useRef } from "react";
 import { isDirectConversation, unreadCount } from "../../application/lists/conversation-lists";
 import { navigateTo, type RouteSection, routePath } from "../../application/navigation/routes";
 import { hasScreen } from "../../application/navigation/screens";
@@ -11,6 +11,7 @@ import { useAppState, useEngine } from "../../application/state/engine-context";
 import { announcePlace } from "../../application/ui/announce";
 import { CountMark } from "../../application/ui/count-mark";
 import { useDragReorder } from "../../application/ui/lists/drag-reorder";
+import { usePointing } from "../../application/ui/lists/use-pointing";
 import {
   AnchoredMenu,
   contextMenuHandlers,
@@ -39,7 +40,7 @@ export function CommunityRail({ orgId, section }: CommunityRailProps) {
   const engine = useEngine();
   const rail = useRef<HTMLElement>(null);
   const { railDmBubbles } = usePreferences();
-  const [isPointedAt, pointAt] = useState(false);
+  const { isPointing, pointing } = usePointing();
   const { layout, hasFolders, save } = useRailLayout();
   useListKeyboardNav(rail, `${section}:${orgId}`);
   useDragReorder(rail, (source, target, place) => {
@@ -50,15 +51,9 @@ export function CommunityRail({ orgId, section }: CommunityRailProps) {
   });
   const selectedId = section === "dms" || section === "friends" || section === "discover" ? null : orgId;
   return (
-    <nav
-      ref={rail}
-      className="rail"
-      aria-label={text("rail_label")}
-      onPointerEnter={() => pointAt(true)}
-      onPointerLeave={() => pointAt(false)}
-    >
+    <nav ref={rail} className="rail" aria-label={text("rail_label")} {...pointing}>
       <HomeButton isCurrent={section === "dms" || section === "friends"} />
-      {railDmBubbles && <DirectMessageBubbles isStill={isPointedAt} />}
+      {railDmBubbles && <DirectMessageBubbles isStill={isPointing} />}
       <hr className="rail-line" />
       {layout.order.length > 0 && (
         <ul className="rail-group" aria-label={text("rail_communities")}>

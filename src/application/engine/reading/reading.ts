@@ -66,9 +66,22 @@ export function setReadingThread(engine: Engine, atLatest: boolean): void {
 }
 
 export function setFocused(engine: Engine, isFocused: boolean): void {
-  readingPlace(engine).isFocused = isFocused;
+  const place = readingPlace(engine);
+  if (isFocused && !place.isFocused && place.conversationId) markNews(engine, place.conversationId);
+  place.isFocused = isFocused;
   readOn(engine);
   seeThread(engine);
+}
+
+/** Whoever comes back to the window finds the line where they had left off. */
+function markNews(engine: Engine, conversationId: string): void {
+  engine.state.update((state) => {
+    const { messages, local } = state;
+    const window = messages[conversationId];
+    const { unread = 0, readUpTo = 0 } = local[conversationId] ?? {};
+    if (!window || unread === 0) return state;
+    return { ...state, messages: { ...messages, [conversationId]: { ...window, unreadAfter: readUpTo } } };
+  });
 }
 
 /** Whoever has something else in front hasn't seen what came into the open thread. */

@@ -38,6 +38,8 @@ function waitFor(control: HTMLElement): void {
     if (document.activeElement === document.body) control.focus({ preventScroll: true });
   });
   change.observe(control, { attributeFilter: ["disabled"] });
+  // By then they have gone on.
+  document.addEventListener("focusin", () => change.disconnect(), { once: true });
 }
 
 /** Leads back from what has just opened to where the keys were. A field in it may have taken them by now. */

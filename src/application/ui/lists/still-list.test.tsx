@@ -1,8 +1,11 @@
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
-import { afterEach, expect, test } from "vitest";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
 import { StillList } from "./still-list";
 
-afterEach(cleanup);
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
 
 const list = (names: string) => (
   <StillList>
@@ -19,14 +22,15 @@ const shown = () =>
 
 test.each<[string, (element: Element) => void]>([
   ["the pointer has left it", (element) => fireEvent.pointerLeave(element)],
-  ["they have pressed something", (element) => fireEvent.click(element)],
+  ["the pointer was left lying", () => act(() => vi.advanceTimersByTime(6000))],
 ])("the order of a list stays while somebody points at it, until %s", (_, end) => {
+  vi.useFakeTimers();
   const { rerender } = render(list("abc"));
-  fireEvent.pointerEnter(screen.getByRole("list"));
+  fireEvent.pointerMove(screen.getByRole("list"));
   rerender(list("cab"));
   expect(shown()).toBe("abc");
   rerender(list("xcb"));
-  expect(shown()).toBe("bcx");
+  expect(shown()).toBe("xbc");
   end(screen.getByText("c"));
   expect(shown()).toBe("xcb");
 });

@@ -1,22 +1,21 @@
 /** The order of a list stays while somebody points at it, or a press would get the neighbour of what it was meant for. */
 import { type HTMLAttributes, type ReactElement, type ReactNode, useMemo, useState } from "react";
+import { usePointing } from "./use-pointing";
 
 /** `pointing` is for the element around the rows. */
 export function useStillOrder<Item>(items: readonly Item[], keyOf: (item: Item) => string) {
+  const { isPointing, pointing } = usePointing();
   const [order, setOrder] = useState<readonly string[] | null>(null);
+  if (isPointing !== (order !== null)) setOrder(isPointing ? items.map(keyOf) : null);
   const shown = useMemo(() => {
     if (!order) return items;
+    // What is new stands where it belongs, and the others keep their order around it.
     const places = new Map(order.map((key, place) => [key, place]));
-    // What is new comes last.
-    const placeOf = (item: Item) => places.get(keyOf(item)) ?? order.length;
-    return items.toSorted((one, other) => placeOf(one) - placeOf(other));
+    const placeOf = (item: Item) => places.get(keyOf(item)) ?? -1;
+    const known = items.filter((item) => placeOf(item) >= 0);
+    const kept = known.sort((one, other) => placeOf(one) - placeOf(other)).values();
+    return items.map((item) => (placeOf(item) < 0 ? item : (kept.next().value ?? item)));
   }, [items, keyOf, order]);
-  const letGo = () => setOrder(null);
-  const pointing = {
-    onPointerEnter: () => setOrder(items.map(keyOf)),
-    onPointerLeave: letGo,
-    onClick: letGo,
-  };
   return { items: shown, pointing };
 }
 

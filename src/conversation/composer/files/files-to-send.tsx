@@ -5,10 +5,9 @@ import type { PickedFiles } from "./picked-files";
 
 interface FilesToSendProps {
   picked: PickedFiles;
-  onRemove: (file: File) => void;
 }
 
-export function FilesToSend({ picked, onRemove }: FilesToSendProps) {
+export function FilesToSend({ picked }: FilesToSendProps) {
   const { files } = picked;
   const canBeSmaller = ({ type }: File) => type.startsWith("image/") || type.startsWith("video/");
   if (files.length === 0) return null;
@@ -18,7 +17,7 @@ export function FilesToSend({ picked, onRemove }: FilesToSendProps) {
         files={files}
         onRemove={(index) => {
           const file = files[index];
-          if (file) onRemove(file);
+          if (file) picked.remove([file]);
         }}
       />
       {files.some(canBeSmaller) && <QualityChoice picked={picked} />}
@@ -26,7 +25,7 @@ export function FilesToSend({ picked, onRemove }: FilesToSendProps) {
   );
 }
 
-function QualityChoice({ picked: { quality, setQuality } }: Omit<FilesToSendProps, "onRemove">) {
+function QualityChoice({ picked: { quality, setQuality } }: FilesToSendProps) {
   const hint = useId();
   const isOriginal = quality === "original";
   return (

@@ -29,7 +29,7 @@ export function useMovedLayouts(orgId: string): { moved: readonly MovedLayout[];
     (layout, what, otherwise) => {
       setMoved((earlier) => [...earlier, layout]);
       announceMoved(layout, what);
-      void saveCommunityLayout(engine, orgId, layout)
+      void saveCommunityLayout(engine, orgId, layout, what.id)
         .catch((error) => engine.notice("error", errorMessageOr(error, otherwise)))
         .finally(() => setMoved((all) => all.filter((other) => other !== layout)));
     },
