@@ -8,6 +8,8 @@ export type AccountIdentity = v.InferOutput<typeof AccountIdentity>;
 export const Account = record({
   id: v.string(),
   email: v.string(),
+  /** The account began afresh, and can't get another address before. */
+  emailStaysUntil: v.nullish(v.number()),
   name: v.string(),
   createdAt: v.number(),
   legacyLinkedAt: v.nullable(v.number()),

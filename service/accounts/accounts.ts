@@ -1,4 +1,5 @@
 /** Finding accounts and describing them to their owners. */
+import { DAY_MS } from "../../contract/time/durations";
 import { ApiFailure } from "../failure";
 import { newId } from "../secrets";
 import type { Service } from "../service";
@@ -18,6 +19,25 @@ export function isTaken(service: Service, email: string): boolean {
 export function checkFree(service: Service, email: string): void {
   if (!isTaken(service, email)) return;
   throw new ApiFailure(409, "email_taken", "That address already belongs to a Vantro account.");
+}
+
+/**
+ * Whoever reads a mailbox for a minute can begin afresh with its owner's account. For so long its address stays, so that
+ * "I forgot my password" gives the account back.
+ */
+const ADDRESS_STAYS_MS = 7 * DAY_MS;
+
+export function emailStaysUntil(service: Service, { beganAfreshAt = 0 }: AccountRecord): number | null {
+  const until = beganAfreshAt + ADDRESS_STAYS_MS;
+  return until > service.now() ? until : null;
+}
+
+/** Recovery codes from before are the owner's, and move the account all the same. */
+export function checkMayMove(service: Service, account: AccountRecord, codesFrom = service.now()): void {
+  const until = emailStaysUntil(service, account);
+  if (until === null || codesFrom < (account.beganAfreshAt ?? 0)) return;
+  const message = `This account began afresh, so its address stays until ${new Date(until).toUTCString()}.`;
+  throw new ApiFailure(409, "address_stays", message);
 }
 
 /** The address must be free, and this person's. Whoever had the old one is told, in case it wasn't them. */
@@ -85,6 +105,7 @@ export function describeAccount(service: Service, account: AccountRecord, device
   return {
     id: account.id,
     email: account.email,
+    emailStaysUntil: emailStaysUntil(service, account),
     name: account.name,
     createdAt: account.createdAt,
     legacyLinkedAt: null,

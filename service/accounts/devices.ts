@@ -11,6 +11,7 @@ import { closeFreshStart, mayBeginAfresh } from "./fresh-start";
 import { forgetCodes } from "./one-time-codes";
 import { forgetPairings } from "./pairing";
 import type { AccountRecord, DeviceRecord, SessionRecord, UserRecord } from "./records";
+import { forgetNewWays } from "./recovery";
 import { endSessions, enrollingAccount, noteDevice, signedInUser } from "./sessions";
 import { addUser } from "./users";
 
@@ -154,8 +155,10 @@ function beginAfresh(
   forgetPairings(service, account);
   forgetCodes(service, account);
   closeFreshStart(service, account);
-  service.accounts.update(account.id, { keyBackup: null });
+  // A thief who does it twice would have recovery codes from before.
+  forgetNewWays(service, account);
   const now = service.now();
+  service.accounts.update(account.id, { keyBackup: null, beganAfreshAt: now });
   const devices = new Set(service.devices.listBy("userId", userId).map(({ id }) => id));
   for (const id of devices) {
     const revokedAt = service.devices.get(id)?.revokedAt ?? now;
@@ -168,7 +171,9 @@ function beginAfresh(
   );
   const user = service.users.update(userId, { identityKey });
   for (const area of service.areas) area.beginAfresh?.(service, userId);
-  tellOwner(service, account, "Your Vantro account began afresh. Its earlier devices were signed out");
+  const subject =
+    'Your Vantro account began afresh, and its earlier devices were signed out. If somebody else did it, choose "I forgot my password" within 7 days';
+  tellOwner(service, account, subject);
   return user;
 }
 

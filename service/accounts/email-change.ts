@@ -4,7 +4,7 @@ import { digitsOnly, maskEmail } from "../../contract/accounts/account-rules";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { checkFree, isTaken, moveAccount } from "./accounts";
+import { checkFree, checkMayMove, isTaken, moveAccount } from "./accounts";
 import * as field from "./fields";
 import { limitCodeRequests, sendCode, spendCode, wasSpent, wrongCode } from "./one-time-codes";
 import { confirmPassword } from "./passwords";
@@ -33,6 +33,7 @@ export function emailChangeRoutes(service: Service): Routes {
     "POST /v2/account/email": async (call) => {
       const { password, newEmail } = await call.json(startBody);
       const { account, session } = signedInAccount(service, call);
+      checkMayMove(service, account);
       await confirmPassword(service, call, account, password);
       if (newEmail === account.email) {
         throw new ApiFailure(400, "same_email", "That is your account's address already.");

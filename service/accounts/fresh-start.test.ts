@@ -1,6 +1,7 @@
 /** Somebody has none of the account's keys any more, and begins afresh under the same account. */
 import { expect, test, vi } from "vitest";
 import { DAY_MS, HOUR_MS } from "../../contract/time/durations";
+import { digest } from "../secrets";
 import { Authenticator } from "../testing/authenticator";
 import { request } from "../testing/client";
 import { askToBeginAfresh, beginAfresh, resetPassword } from "../testing/fresh-start";
@@ -11,12 +12,15 @@ import {
   newPerson,
   nextDevice,
   type Person,
+  passTime,
   proof,
   signIn,
 } from "../testing/people";
+import { visitProvider } from "../testing/provider";
 import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, newCommunity, openDirect, say, secondDevice } from "../testing/talk";
+import { totpCode } from "./two-step";
 
 const ORIGIN = "http://localhost:4173";
 
@@ -60,11 +64,81 @@ test("a stolen computer can't keep its owner out without the new password", asyn
   expect((await signIn(service, person, await deviceOf(person))).code).toBe("keys_replaced");
 });
 
-test("whoever gets the mailbox back gets the account back, whatever ways in a thief has made", async () => {
+test("whoever has read a mailbox for a minute can't keep the account from its owner", async () => {
+  const person = await newPerson(service, "Nina");
+  const { email } = person;
+  await signOut(person);
+  const thief = await beginAfresh(service, person);
+  const subject = expect.stringMatching(/began afresh.*I forgot my password/);
+  expect(service.mails.at(-1)).toEqual({ to: email, subject, code: null });
+
+  const { password } = thief;
+  const newEmail = "thief@example.test";
+  const signInByPasskey = await newPasskey(thief.token);
+  await connectProvider(thief.token, newEmail);
+  const { codes } = await ask(service, thief, "POST /v2/account/recovery-codes", { password });
+  const moveByCode = () => post("/v2/auth/recover/start", { email, code: codes[0], newEmail });
+  const refused = await post("/v2/account/email", { password, newEmail }, thief.token);
+  expect([refused.code, (await moveByCode()).code]).toEqual(["address_stays", "address_stays"]);
+  const { secret } = await ask(service, thief, "POST /v2/account/totp/setup", { password });
+  await ask(service, thief, "POST /v2/account/totp/enable", { code: totpCode(secret, service.now()) });
+
+  await service.pass(7 * DAY_MS - HOUR_MS);
+  expect((await begin(person, await reset(person))).state).toBe("waits");
+  await expect(signInByPasskey()).rejects.toThrow("unknown_passkey");
+  await service.pass(DAY_MS);
+  expect((await moveByCode()).code).toBe("invalid_recovery_code");
+  const token = await signInHere(person);
+  expect(await begin(person, token)).toEqual({ state: "granted" });
+  const owner = { ...person, token, ...(await firstDevice(service, token)) };
+  expect(owner.userId).toBe(person.userId);
+  expect((await ask(service, owner, "GET /v2/account/identities")).identities).toEqual([]);
+
+  const { emailStaysUntil } = (await ask(service, owner, "GET /v2/account")).account;
+  await passTime(service, emailStaysUntil - service.now(), owner);
+  await ask(service, owner, "POST /v2/account/email", {
+    password: owner.password,
+    newEmail: "nina@new.test",
+  });
+});
+
+test("recovery codes from before somebody began afresh move the account at once", async () => {
+  const person = await newPerson(service, "Yara");
+  const { email, password } = person;
+  const { codes } = await ask(service, person, "POST /v2/account/recovery-codes", { password });
+  await signOut(person);
+  await beginAfresh(service, person);
+  const newEmail = "yara@new.test";
+  const { ticket } = await expectOk(post("/v2/auth/recover/start", { email, code: codes[0], newEmail }));
+  const complete = { ticket, code: mailedCode(service, newEmail), newPassword: "a brand new secret" };
+  expect(await expectOk(post("/v2/auth/recover/complete", complete))).toEqual({
+    email: newEmail,
+    remainingCodes: codes.length - 1,
+  });
+});
+
+test("a thief gets no further by beginning afresh twice", async () => {
+  const person = await newPerson(service, "Vera");
+  const { email } = person;
+  await signOut(person);
+  const thief = await beginAfresh(service, person);
+  const { password } = thief;
+  const { codes } = await ask(service, thief, "POST /v2/account/recovery-codes", { password });
+  await signOut(thief);
+  const token = await signInHere(thief);
+  await begin(thief, token);
+  await firstDevice(service, token);
+  const move = { email, code: codes[0], newEmail: "thief@example.test" };
+  expect((await post("/v2/auth/recover/start", move)).code).toBe("invalid_recovery_code");
+});
+
+test("a thief's passkey opens nothing once the owner has begun afresh", async () => {
   const person = await newPerson(service, "Quentin");
   await signOut(person);
   const thief = await beginAfresh(service, person);
   const signInByPasskey = await newPasskey(thief.token);
+  // By now a new password doesn't take it along.
+  await service.pass(8 * DAY_MS);
 
   expect((await begin(person, await reset(person))).state).toBe("waits");
   await nextDevice(service, await signInByPasskey(), thief.seed);
@@ -76,6 +150,15 @@ test("whoever gets the mailbox back gets the account back, whatever ways in a th
     "invalid_certificate",
   );
 });
+
+async function connectProvider(token: string, email: string): Promise<void> {
+  const verifier = "v".repeat(43);
+  const order = { provider: "google", challenge: digest(verifier), platform: "android", mode: "link" };
+  const { id, authorizeUrl } = await expectOk(post("/v2/auth/social/start", order, token));
+  const { hash } = await visitProvider(authorizeUrl, { email, name: "Thief" });
+  const receipt = new URLSearchParams(hash.slice(1)).get("receipt");
+  await expectOk(post("/v2/auth/social/complete", { id, verifier, receipt, deviceName: "Browser" }, token));
+}
 
 /** Gives what signs in with it. */
 async function newPasskey(token: string): Promise<() => Promise<string>> {

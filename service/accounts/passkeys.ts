@@ -172,7 +172,9 @@ function describePasskey({ id, name, createdAt, lastUsedAt, synced }: PasskeyRec
   return { id, name, createdAt, lastUsedAt, synced };
 }
 
-/** For an account that ends. */
-export function forgetPasskeys(service: Service, account: AccountRecord): void {
-  passkeyTable(service).removeWhere(({ accountId }) => accountId === account.id);
+/** For an account that ends, or those that were made since a certain time. */
+export function forgetPasskeys(service: Service, account: AccountRecord, since = 0): void {
+  passkeyTable(service).removeWhere(
+    ({ accountId, createdAt }) => accountId === account.id && createdAt >= since,
+  );
 }

@@ -12,6 +12,8 @@ export interface AccountRecord {
   /** None for accounts that sign in through a provider only. */
   password: string | null;
   createdAt: number;
+  /** When it last got other keys in place of lost ones. */
+  beganAfreshAt?: number;
   userId: string | null;
   selectedWorkspaceId: string | null;
   twoStep: TwoStepRecord | null;

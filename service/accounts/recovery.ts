@@ -4,11 +4,20 @@ import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { bareCode, digest, inGroups, newToken, readableCode } from "../secrets";
 import type { Service } from "../service";
-import { accountByEmail, checkFree, isUnchanged, moveAccount, tellOwner } from "./accounts";
+import {
+  accountByEmail,
+  checkFree,
+  checkMayMove,
+  emailStaysUntil,
+  isUnchanged,
+  moveAccount,
+  tellOwner,
+} from "./accounts";
 import * as field from "./fields";
 import { endFreshStart } from "./fresh-start";
 import { mailboxCode, sendResetCode, spendResetCode } from "./mailbox-codes";
 import { limitCodeRequests, sendCode, spendCode, wasSpent, wrongCode } from "./one-time-codes";
+import { forgetPasskeys } from "./passkeys";
 import { checkNewPassword, confirmPassword, forgetGuesses, hashPassword, passwordMatches } from "./passwords";
 import type { AccountRecord } from "./records";
 import { endSessions, signedInAccount } from "./sessions";
@@ -85,6 +94,7 @@ export function recoveryRoutes(service: Service): Routes {
       if (!account?.recoveryCodes || !(begun || account.recoveryCodes.codes.includes(recoveryCode))) {
         throw new ApiFailure(403, "invalid_recovery_code", "That email and recovery code don't match.");
       }
+      checkMayMove(service, account, account.recoveryCodes.createdAt);
       checkFree(service, newEmail);
       limitCodeRequests(service, "recover-account", account);
       const ticket = newToken();
@@ -175,6 +185,21 @@ function replaceForgottenPassword(
   forgetGuesses(service, account);
   endFreshStart(service, account);
   forgetNewTwoStep(service, account);
+  forgetNewWays(service, account);
+}
+
+/** Whoever began afresh may have been a thief, who comes back by what they have made for themselves. */
+export function forgetNewWays(service: Service, account: AccountRecord): void {
+  if (emailStaysUntil(service, account) === null) return;
+  const { beganAfreshAt = 0, identities, recoveryCodes } = account;
+  forgetPasskeys(service, account, beganAfreshAt);
+  service.accounts.update(account.id, {
+    identities: identities.filter(({ connectedAt }) => connectedAt < beganAfreshAt),
+    recoveryCodes: recoveryCodes && recoveryCodes.createdAt < beganAfreshAt ? recoveryCodes : null,
+  });
+  const subject =
+    "Passkeys, connected accounts and recovery codes from after your Vantro account began afresh don't open it any more";
+  tellOwner(service, account, subject);
 }
 
 function expired(): ApiFailure {

@@ -6,6 +6,7 @@ import { bareUsername, usernameProblem } from "../../../contract/accounts/name-r
 import { navigateTo } from "../../application/navigation/routes";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { formatEnd } from "../../i18n/dates";
 import { UserAvatar } from "../../people/look/user-avatar";
 import { UserDisplayName } from "../../people/look/user-name";
 import { useOwnBackdrop } from "../../people/me/own-backdrop";
@@ -18,10 +19,12 @@ const USERNAME_HINT = "Letters, digits, dots and underscores. You can change it 
 
 interface AccountCardProps {
   email: string;
+  /** Null when it can be changed. */
+  emailStaysUntil: number | null;
   onEmailChanged: (email: string) => void;
 }
 
-export function AccountCard({ email, onEmailChanged }: AccountCardProps) {
+export function AccountCard({ email, emailStaysUntil, onEmailChanged }: AccountCardProps) {
   const engine = useEngine();
   const me = useAppState((state) => state.me);
   const photoRev = useAppState(({ users }) => users[engine.device.userId]?.photoRev);
@@ -97,7 +100,7 @@ export function AccountCard({ email, onEmailChanged }: AccountCardProps) {
       <AccountRow label="Username" onEdit={editUsername}>
         {username}
       </AccountRow>
-      <AccountRow label="Email" onEdit={mayChangeEmail ? editEmail : undefined}>
+      <AccountRow label="Email" onEdit={mayChangeEmail && emailStaysUntil === null ? editEmail : undefined}>
         <bdi>{isRevealed ? email : maskEmail(email)}</bdi>
         <button
           type="button"
@@ -108,6 +111,9 @@ export function AccountCard({ email, onEmailChanged }: AccountCardProps) {
           <EyeIcon size={14} aria-hidden />
           {isRevealed ? "Hide" : "Reveal"}
         </button>
+        {mayChangeEmail && emailStaysUntil !== null && (
+          <small>{`You began afresh: to keep your account safe, this address stays until ${formatEnd(emailStaysUntil)}.`}</small>
+        )}
       </AccountRow>
       {ui}
     </section>

@@ -131,6 +131,13 @@ it("moves to the new address at once, and shows the whole of it only when asked"
   expect(sent().map(({ body }) => body)).toEqual([asked, { code: "123-456" }]);
 });
 
+it("says until when the address stays to somebody who has begun afresh", async () => {
+  const account = { ...OWN_ACCOUNT.account, emailStaysUntil: new Date(2090, 4, 7, 12).getTime() };
+  await openPage(["email-change"], { "GET /v2/account": { ...OWN_ACCOUNT, account } }, ACCOUNT);
+  await screen.findByText(/this address stays until May 7, 2090, 12:00/);
+  expect(screen.queryByRole("button", { name: "Edit email" })).toBeNull();
+});
+
 it("asks nobody for a password who has none", async () => {
   vi.stubGlobal("fetch", async () => Response.json({ providers: ["google"] }));
   const google = { provider: "google", email: null, connectedAt: 1 };

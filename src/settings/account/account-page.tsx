@@ -1,5 +1,6 @@
 /** The account itself: who gets in, where it is open, what the service keeps of it, and its end. */
 import { useReducer } from "react";
+import type { Account } from "../../../contract/accounts/account-records";
 import { me } from "../../application/api/account-api";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useOnlineData } from "../../application/ui/data/online-data";
@@ -48,23 +49,27 @@ function MyAccountPage({ title, knownEmail }: { title: string; knownEmail: strin
   const engine = useEngine();
   const hasTwoStep = useServerFeature("two-step");
   /** Another device may have given the account a new address. */
-  const latest = useOnlineData(async () => {
+  const latest = useOnlineData<Pick<Account, "email" | "emailStaysUntil">>(async () => {
     const { account } = await me(engine);
     await engine.accountEmailChanged(account.email);
-    return account.email;
+    return account;
   }, [engine]);
   /** Each time, the other sessions end, and a new password ends the key backup too. */
   const [lockouts, countLockout] = useReducer((count: number) => count + 1, 0);
-  const email = latest.data ?? knownEmail;
+  const email = latest.data?.email ?? knownEmail;
   const ways = useOnlineData(() => signInIdentities(engine), [engine]);
   const hasPassword = ways.data?.password !== false;
   const changeEmail = (address: string) => {
-    latest.replace(address);
+    latest.replace({ email: address });
     void engine.accountEmailChanged(address);
   };
   return (
     <PageFrame title={title}>
-      <AccountCard email={email} onEmailChanged={changeEmail} />
+      <AccountCard
+        email={email}
+        emailStaysUntil={latest.data?.emailStaysUntil ?? null}
+        onEmailChanged={changeEmail}
+      />
       <PageSection title="Password and authentication">
         <SignInProvidersCard ways={ways} onDisconnected={countLockout} />
         {/* Whoever has none reads above how to get one. */}
