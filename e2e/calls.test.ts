@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { serviceForFile } from "../service/testing/running";
-import { press, signUp } from "./sign-up";
+import { follow, press, signUp } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const service = await serviceForFile();
@@ -40,7 +40,15 @@ it("one calls, the other answers, both see and hear each other under the same co
   const stage = ben.page.getByRole("region", { name: "Call with Ada" });
   await stage.getByRole("button", { name: "Mute", exact: true }).click();
   await ada.page.getByRole("listitem", { name: "Ben, muted" }).waitFor();
+
+  await follow(ben.page, new URL(ada.page.url()).pathname);
+  await ben.page.getByPlaceholder(/^Message/).fill("Here is the link");
+  await ben.page.keyboard.press("Enter");
+  // Behind the call nobody has read it.
+  const news = ada.page.locator("[aria-label='Home and messages, 1 unread']");
+  await news.waitFor({ state: "attached" });
   await press(ada.page, "Minimise the call");
+  await news.waitFor({ state: "detached" });
   await press(ada.page, "Hang up");
   for (const { page } of [ada, ben]) {
     await page.getByRole("region", { name: /^Call with/ }).waitFor({ state: "detached" });

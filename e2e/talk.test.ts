@@ -66,13 +66,13 @@ it("a conversation under the settings stays as it was left, and what comes meanw
   expect(await timeline?.evaluate((element) => element.isConnected)).toBe(true);
 });
 
-/** In the channel that Ben has open, long before its end. */
-async function callAda(words: string): Promise<void> {
+/** In the channel that Ben has open or in a thread there, long before the end. */
+async function callAda(words: string, threadRoot?: string): Promise<void> {
   const token = await tokenOf(ben.page);
   const { users } = await ask(service, { token }, "GET /v1/users/search?q=ada");
   const [, conversationId = ""] = /\/c\/([^/]+)/.exec(ben.page.url()) ?? [];
   const post = (text: string, mentions: string[] = []) => {
-    const payload = { type: "text", text, mentions };
+    const payload = { type: "text", text, mentions, threadRoot };
     const body = {
       conversationId,
       messageId: crypto.randomUUID(),
@@ -91,7 +91,7 @@ async function expectInSight(page: Page, words: string): Promise<void> {
     const [row, log] = [element, element.closest("[role=log]")].map((box) => box?.getBoundingClientRect());
     return row && log && row.top >= log.top && row.bottom <= log.bottom;
   };
-  await expect.poll(() => page.getByRole("log").getByText(words).evaluate(isInSight)).toBe(true);
+  await expect.poll(() => page.getByRole("log").getByText(words).last().evaluate(isInSight)).toBe(true);
 }
 
 it("a mention far up is where Activity leads, and is over once it was seen", async () => {
@@ -120,4 +120,27 @@ it("a channel opens where somebody called, and goes on at its end for whoever an
   await say(page, "It hangs in the hall");
   await expectInSight(page, "It hangs in the hall");
   await page.getByRole("link", { name: "Channel general", exact: true }).waitFor();
+});
+
+it("a channel leads to the thread that calls, which opens at one call after the other", async () => {
+  const { page } = ada;
+  await say(ben.page, "Who comes?");
+  const row = ben.page.getByRole("article").filter({ hasText: "Who comes?" });
+  const root = (await row.getAttribute("id"))?.replace("msg-", "");
+  await page.getByRole("link", { name: "Channel welcome" }).click();
+  // Nobody may write more in so short a time.
+  await service.pass(60_000);
+  await callAda("Ada, do you?", root);
+  await callAda("Ada, do you drive?", root);
+  await page.getByRole("link", { name: /^Channel general.* 2 mentions$/ }).click();
+  await expectInSight(page, "Who comes?");
+  for (const [words, left] of [
+    ["Ada, do you?", /^Channel general.* 1 mention$/],
+    ["Ada, do you drive?", /^Channel general$/],
+  ] as const) {
+    await page.getByRole("button", { name: "52 replies" }).click();
+    await expectInSight(page, words);
+    await page.getByRole("link", { name: left }).waitFor();
+    await press(page, "Close panel");
+  }
 });

@@ -49,6 +49,23 @@ test("whatever moderators have removed and blocked people have said, the last wo
   expect(summary).toMatchObject({ last: { id: messageId }, unread: 1, mentions: 1 });
 });
 
+test("what somebody has said themselves is no news to them, however much it is", async () => {
+  const owner = await newPerson(service, "Olga");
+  const community = await newCommunity(service, owner, "Paul");
+  const news = community.channels.general ?? "";
+  const ids: string[] = [];
+  for (let number = 1; number <= 51; number++) ids.push(await say(service, owner, news, `News ${number}`));
+  const unread = async () => {
+    const { conversations } = await ask(service, owner, "GET /v2/messages/summary");
+    return conversations.find((other: { conversationId: string }) => other.conversationId === news).unread;
+  };
+  expect(await unread()).toBe(0);
+  // Of an answer among them, a deleted one hides nothing.
+  await say(service, community.members[0] ?? owner, news, "Thanks!");
+  await say(service, owner, news, { type: "delete", target: ids[50] });
+  expect(await unread()).toBe(1);
+});
+
 test("whoever has seen a thread hasn't read what was said beside it", async () => {
   const group = { name: "Lunch", memberIds: [ben.userId] };
   const { conversation } = await ask(service, ada, "POST /v1/conversations/group", group);

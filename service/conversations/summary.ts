@@ -112,7 +112,7 @@ function lastMessage(
 }
 
 function countUnread(
-  { undeleted, historyOfSender }: ConversationTables,
+  { history, undeleted, historyOfSender }: ConversationTables,
   member: MemberRecord,
   blocked: ReadonlySet<string>,
 ): number {
@@ -128,12 +128,10 @@ function countUnread(
   const first = undeleted.list({ ...shared, deleted: false }, { ...range, limit: LOOKED_THROUGH });
   const unread = first.filter(isNews).length;
   if (first.length < LOOKED_THROUGH) return unread;
-  // Among many, a deleted one more or less doesn't matter.
-  return Math.max(
-    1,
-    unread,
-    [...blocked].reduce((left, ignored) => left - countOf(ignored), all - own),
-  );
+  const ignored = [...blocked].reduce((sum, senderUserId) => sum + countOf(senderUserId), own);
+  // Among many, a deleted one more or less doesn't matter, unless there is no other.
+  const isAnyLeft = history.count(shared, range) > ignored;
+  return Math.max(unread, all - ignored, Number(isAnyLeft));
 }
 
 /** How often the reader is called by name, or with everybody, unless they don't want to hear that. */

@@ -7,7 +7,7 @@ import { setReadingLatest } from "../application/engine/reading/reading";
 import { otherDmMember } from "../application/lists/conversation-names";
 import type { LocalMessage } from "../application/messages/local-message";
 import { senderNameOf } from "../application/messages/sender-name";
-import { showFirstCall, showFirstCallIn } from "../application/navigation/jump-to-message";
+import { showFirstCall } from "../application/navigation/jump-to-message";
 import { navigateTo, onHere, type Route } from "../application/navigation/routes";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import { markStartupMilestone } from "../application/splash";
@@ -29,12 +29,12 @@ import { useAnsweredMessage } from "./composer/writing";
 import { ConversationBanners } from "./conversation-banners";
 import { ConversationHead, useConversationTitle } from "./conversation-head";
 import { ForumView } from "./forum-view";
+import { isInSight } from "./in-sight";
 import { LostConversation } from "./lost-conversation";
 import type { MessageRights } from "./message/message-place";
 import { MessagesSkeleton } from "./messages-skeleton";
 import { useMessageRights } from "./panels/message-rights";
 import { ConversationStart } from "./timeline/conversation-start";
-import { isInSight } from "./timeline/in-sight";
 import { MessageList } from "./timeline/message-list";
 import "./conversation-screen.css";
 
@@ -129,7 +129,6 @@ function Timeline({ conversation, route, title, rights, onReply }: TimelineProps
       const live = await whenLive(engine, message);
       if (!live) return false;
       goTo({ section: route.section, conversationId: id, panel: "thread", threadRoot: live.id });
-      await showFirstCallIn(engine, id, live.id);
     });
   const review = () => {
     const [alert] = engine.state.get().identityAlerts;

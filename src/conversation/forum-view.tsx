@@ -7,7 +7,6 @@ import { hasCollections, messageCollection, type ThreadCount } from "../applicat
 import { loadOlder } from "../application/engine/messages/windows";
 import { setReadingLatest } from "../application/engine/reading/reading";
 import { senderNameOf } from "../application/messages/sender-name";
-import { showFirstCallIn } from "../application/navigation/jump-to-message";
 import { navigateTo, type RouteSection } from "../application/navigation/routes";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { EmptyState } from "../application/ui/empty-state";
@@ -30,6 +29,7 @@ import {
   splitGuidelines,
   topReaction,
 } from "./forum-posts";
+import { isInSight } from "./in-sight";
 import { NewForumPostDialog } from "./new-forum-post-dialog";
 import { useMessageRights } from "./panels/message-rights";
 import { TagChips } from "./tag-chips";
@@ -46,7 +46,6 @@ interface ForumViewProps {
 }
 
 export function ForumView({ conversation, section }: ForumViewProps) {
-  const engine = useEngine();
   const { id, orgId, forumTags, guidelines } = conversation;
   const [words, setWords] = useState("");
   const [tags, setTags] = useState<readonly string[]>([]);
@@ -56,12 +55,9 @@ export function ForumView({ conversation, section }: ForumViewProps) {
   const { postNow } = useMessageRights(conversation);
   const posts = useForumPosts(id, sort);
   const open = useCallback(
-    (postId: string, goTo = navigateTo) => {
-      const hasGone = goTo({ section, conversationId: id, panel: "thread", threadRoot: postId });
-      void showFirstCallIn(engine, id, postId);
-      return hasGone;
-    },
-    [engine, section, id],
+    (postId: string, goTo = navigateTo) =>
+      goTo({ section, conversationId: id, panel: "thread", threadRoot: postId }),
+    [section, id],
   );
   const isFiltered = words.trim() !== "" || tags.length > 0;
   const shown = posts && filterForumPosts(posts, { words, tags, matchAll });
@@ -136,7 +132,7 @@ function useForumPosts(conversationId: string, sort: ForumSort): ForumPost[] | n
   }, [engine, conversationId, wantsMore, items]);
   // The newest posts stand on top, so whoever opens a forum has seen what is new.
   useEffect(() => {
-    if (historyReady && !detached) setReadingLatest(engine, conversationId, true);
+    if (historyReady && !detached) setReadingLatest(engine, conversationId, true, isInSight);
   }, [engine, conversationId, historyReady, detached]);
   return useMemo(
     () => (historyReady && items ? rankForumPosts(items, threads, sort) : null),

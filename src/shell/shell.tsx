@@ -15,7 +15,7 @@ import { useAppState, useEngine } from "../application/state/engine-context";
 import { loadDialogsAhead } from "../application/ui/dialogs/lazy-dialog";
 import { useMediaQuery } from "../application/ui/media-query";
 import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
-import { isInCall } from "../calls/call-state";
+import { isInCall, isTakingPart } from "../calls/call-state";
 import { hangUp } from "../calls/end-call";
 import { isWrittenAt } from "../conversation/composer/writing";
 import { MessagesSkeleton } from "../conversation/messages-skeleton";
@@ -58,6 +58,7 @@ function Frame() {
   const community = useSelectedCommunity();
   const orgId = community?.id ?? null;
   const inCall = useAppState(isInCall);
+  const isCallInFront = useAppState((state) => isTakingPart(state) && !state.call.minimized);
   const synced = useAppState((state) => state.synced);
   const background = useBackgroundRoute(route);
   const isSettings = isSettingsSection(route.section);
@@ -81,7 +82,7 @@ function Frame() {
   useOpenConversation(shown.conversationId);
   useScreenFocus(shown);
   useGuideTicks(route.conversationId);
-  useFocusReports(isSettings);
+  useFocusReports(isSettings || isCallInFront);
   useCommunityLanding(community, isPhone);
   useLastPlace(route);
   useOwnContextMenus();

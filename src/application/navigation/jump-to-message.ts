@@ -92,29 +92,25 @@ async function bringIntoWindow(engine: Engine, conversationId: string, messageId
 }
 
 /**
- * Whoever opens a conversation begins at the first message that has called them, or at one whose thread has. With a thread
- * beside it they look there.
+ * Whoever opens a conversation begins at the first message that has called them, or at the one whose thread has, unless a
+ * thread is open as well.
  */
 export async function showFirstCall(engine: Engine, conversationId: string): Promise<void> {
   const calls = callsIn(engine, conversationId);
   const isInThread = parseRoute(window.location.pathname).threadRoot !== null;
   const call =
-    calls.findLast(({ messageId, rootId }) => messageId === rootId) ??
-    (isInThread ? undefined : calls.at(-1));
-  if (!call || readingPlace(engine).isInSight(call.rootId)) return;
+    calls.findLast(({ messageId, rootId }) => messageId === rootId) ?? (!isInThread && calls.at(-1));
   // Without the service it stays where it is, and calls on.
-  await jumpToMessage(engine, conversationId, call.rootId).catch(() => {});
+  if (call) await jumpToMessage(engine, conversationId, call.rootId).catch(() => {});
 }
 
-/** The same for a thread that opens. */
+/** So does whoever opens a thread. */
 export async function showFirstCallIn(
   engine: Engine,
   conversationId: string,
   threadRoot: string,
 ): Promise<void> {
-  const call = callsIn(engine, conversationId).findLast(
-    ({ messageId, rootId }) => rootId === threadRoot && messageId !== rootId,
-  );
+  const call = callsIn(engine, conversationId).findLast(({ rootId }) => rootId === threadRoot);
   if (call) await announceOnceDrawn(engine, call.messageId);
 }
 

@@ -2,10 +2,10 @@
 import { type ReactNode, useEffect, useEffectEvent, useMemo } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { isFollowed, setFollowed } from "../../application/engine/messages/threads";
-import { seeThread, setReadingThread } from "../../application/engine/reading/reading";
+import { setReadingThread } from "../../application/engine/reading/reading";
 import { readingPlace } from "../../application/engine/reading/reading-place";
 import { compareMessages } from "../../application/messages/local-message";
-import { onJumpToMessage } from "../../application/navigation/jump-to-message";
+import { onJumpToMessage, showFirstCallIn } from "../../application/navigation/jump-to-message";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { EmptyState } from "../../application/ui/empty-state";
 import { ClosedComposer } from "../composer/closed-composer";
@@ -146,16 +146,14 @@ function Thread({ conversation, rootId, page, isNewest }: ThreadProps) {
   const rights = useMessageRights(conversation);
   const { root, messages: replies } = page;
   const items = useMemo(() => (root ? [root, ...replies].sort(compareMessages) : replies), [root, replies]);
-  const replyCount = replies.length;
   useEffect(() => {
     const place = readingPlace(engine);
     place.threadRoot = rootId;
+    void showFirstCallIn(engine, conversation.id, rootId);
     return () => {
       place.threadRoot = null;
     };
-  }, [engine, rootId]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: with each reply there is something new to have seen
-  useEffect(() => seeThread(engine), [engine, rootId, replyCount]);
+  }, [engine, conversation.id, rootId]);
   return (
     <>
       {!root && (

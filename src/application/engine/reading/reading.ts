@@ -59,35 +59,13 @@ export function readOn(engine: Engine): void {
 
 /** So does a thread. */
 export function setReadingThread(engine: Engine, atLatest: boolean): void {
-  const place = readingPlace(engine);
-  const wasFurtherUp = place.isFurtherUpInThread;
-  place.isFurtherUpInThread = !atLatest;
-  if (wasFurtherUp && atLatest) seeThread(engine);
+  readingPlace(engine).isFurtherUpInThread = !atLatest;
+  readOn(engine);
 }
 
 export function setFocused(engine: Engine, isFocused: boolean): void {
-  const place = readingPlace(engine);
-  if (isFocused && !place.isFocused && place.conversationId) markNews(engine, place.conversationId);
-  place.isFocused = isFocused;
+  readingPlace(engine).isFocused = isFocused;
   readOn(engine);
-  seeThread(engine);
-}
-
-/** Whoever comes back to the window finds the line where they had left off. */
-function markNews(engine: Engine, conversationId: string): void {
-  engine.state.update((state) => {
-    const { messages, local } = state;
-    const window = messages[conversationId];
-    const { unread = 0, readUpTo = 0 } = local[conversationId] ?? {};
-    if (!window || unread === 0) return state;
-    return { ...state, messages: { ...messages, [conversationId]: { ...window, unreadAfter: readUpTo } } };
-  });
-}
-
-/** Whoever has something else in front hasn't seen what came into the open thread. */
-export function seeThread(engine: Engine): void {
-  const rootId = viewedThread(engine);
-  if (rootId) void markThreadSeen(engine, rootId);
 }
 
 /** `ifMissed` is called when the user doesn't stay long enough. */
@@ -100,7 +78,7 @@ export function markReadSoon(engine: Engine, conversationId: string, ifMissed?: 
     missed.delete(conversationId);
     timers.delete(conversationId);
     if (engine.live.aborted) return;
-    seeCalls(engine, conversationId);
+    void seeCalls(engine, conversationId);
     if (viewedConversation(engine) === conversationId) void markSeen(engine, conversationId);
     else if (viewedOffline(engine) === conversationId) void markShown(engine, conversationId);
     else for (const tell of tellMissed) tell();
@@ -108,11 +86,20 @@ export function markReadSoon(engine: Engine, conversationId: string, ifMissed?: 
   timers.set(conversationId, timer);
 }
 
-function seeCalls(engine: Engine, conversationId: string): void {
+/** In the timeline and in the thread beside it, which is seen once its end is in sight and nothing in it calls any more. */
+async function seeCalls(engine: Engine, conversationId: string): Promise<void> {
   const place = readingPlace(engine);
   if (!place.isFocused || place.conversationId !== conversationId) return;
   const seen = callsIn(engine, conversationId).filter(({ messageId }) => place.isInSight(messageId));
-  for (const { rootId, at } of seen) void markThread(engine, conversationId, rootId, at);
+  for (const { messageId, rootId, at } of seen.reverse()) {
+    // A mark ends whatever called before it.
+    const isFirst = !openCalls(engine).some((call) => call.rootId === rootId && call.at < at);
+    if (isFirst) await markThread(engine, conversationId, rootId, at);
+    else await hearCalls(engine, (call) => call.messageId === messageId);
+  }
+  const threadRoot = viewedThread(engine);
+  const isCalled = openCalls(engine).some(({ rootId }) => rootId === threadRoot);
+  if (threadRoot && !isCalled) await markThreadSeen(engine, threadRoot);
 }
 
 /** The thread itself says what of it was seen, as long as it stays open. */

@@ -19,7 +19,6 @@ import {
   markRead,
   markReadSoon,
   markThreadSeen,
-  seeThread,
   setFocused,
   setReadingLatest,
   setReadingThread,
@@ -344,16 +343,74 @@ test.each<[string, string, (engine: Engine, isSeen: boolean) => void]>([
   const root = await say("Who drives?");
   const { engine } = other;
   const mentions = () => engine.state.get().local[id]?.mentions;
-  readingPlace(engine).threadRoot = root;
+  Object.assign(readingPlace(engine), { conversationId: id, threadRoot: root });
   look(engine, false);
   await say(`@${engine.device.username}, can you?`, root);
   await soon(() => expect(mentions()).toBe(1));
-  seeThread(engine);
   await say("Lunch?");
   await soon(() => expect(engine.state.get().local[id]?.unread).toBe(3));
   expect(mentions()).toBe(1);
+  readingPlace(engine).isInSight = () => true;
   look(engine, true);
   await soon(() => expect(engine.state.get().local[id]).toMatchObject({ unread: 2, mentions: 0 }));
+});
+
+test("of two calls in a thread, each is over once it was in sight, whichever comes first", async () => {
+  const [one, other] = [await liveAccount(page.service, "Milo"), await liveAccount(page.service, "Nora")];
+  const phone = await other.secondDevice();
+  const { id, say } = await groupOf(one, other);
+  const { engine } = other;
+  const called = `@${engine.device.username}, can you?`;
+  const root = await say("Who drives?");
+  const calls = [await say(called, root), await say(called, root)];
+  const mentions = () => [engine, phone.engine].map(({ state }) => state.get().local[id]?.mentions);
+  await soon(() => expect(mentions()).toEqual([2, 2]));
+  const place = Object.assign(readingPlace(engine), { conversationId: id, threadRoot: root });
+  for (const [seen, left] of [
+    [calls[1], [1, 2]],
+    [calls[0], [0, 0]],
+  ] as const) {
+    place.isInSight = (messageId) => messageId === seen;
+    setReadingThread(engine, true);
+    await soon(() => expect(mentions()).toEqual(left));
+  }
+  expect(openCalls(engine)).toEqual([]);
+});
+
+test("whoever has left the window at the end finds a line where they were, for what stands in the timeline", async () => {
+  const { other, id, say } = await writing("Elias", "Fiona");
+  const { engine } = other;
+  const root = await say("seen");
+  await openConversation(engine, id);
+  setReadingLatest(engine, id, true);
+  const line = () => engine.state.get().messages[id]?.unreadAfter ?? null;
+  const unread = () => engine.state.get().local[id]?.unread;
+  await soon(() => expect(unread()).toBe(0));
+  engine.state.update((state) => ({
+    ...state,
+    messages: {
+      ...state.messages,
+      [id]: { items: [], hasMore: false, ...state.messages[id], unreadAfter: null },
+    },
+  }));
+  setFocused(engine, false);
+  await say("in a thread", root);
+  await soon(() => expect(unread()).toBe(1));
+  expect(line()).toBeNull();
+  await say("one");
+  await say("two");
+  await soon(() => expect(unread()).toBe(3));
+  const seen = await engine.store.message(root);
+  expect(line()).toBe(seen?.serverTs);
+  setFocused(engine, true);
+  await soon(() => expect(unread()).toBe(0));
+  expect(line()).toBe(seen?.serverTs);
+
+  setReadingLatest(engine, id, false);
+  setFocused(engine, false);
+  await say("three");
+  await soon(() => expect(unread()).toBe(1));
+  expect(line()).toBe(seen?.serverTs);
 });
 
 interface CalledInThread {
