@@ -205,7 +205,7 @@ function costly(
       // Whoever only reads waits for the disk as well, as long as it doesn't have what others have written.
       while (!isOver) {
         await send({ type: "text", text: "Hello" });
-        await setTimeout(50);
+        await setTimeout(200);
       }
       await answered;
     },

@@ -24,7 +24,8 @@ export function makeCommunities(
   { ownerId, adminId, members }: People,
 ): string[] {
   // Nothing else of the service is needed to fill a community.
-  const service = { store, users: store.table("users"), now: Date.now } as Service;
+  const areas: readonly object[] = [];
+  const service = { store, areas, users: store.table("users"), now: Date.now } as Service;
   const channels = Array.from({ length: CHANNELS }, (_, number) => ({ name: `room-${number}` }));
   return store.together(() =>
     Array.from({ length: count }, (_, number) => {

@@ -8,6 +8,7 @@ import type { EventRecord, MessageRecord } from "./conversations/records";
 import type { Limits } from "./limits";
 import type { Mails } from "./mails";
 import type { Realtime } from "./realtime";
+import type { OrgRecord } from "./rights/records";
 import type { Routes } from "./router";
 import type { Store } from "./store/store";
 import type { Table } from "./store/table";
@@ -84,6 +85,8 @@ export interface Area {
    * then it is called again, once others have been served.
    */
   forgetConversation?(service: Service, conversationId: string): unknown;
+  /** What follows when somebody comes into a community, by whatever way. */
+  welcome?(service: Service, org: OrgRecord, userId: string): void;
   /** What goes with a community that ends, besides its channels. */
   forgetOrg?(service: Service, orgId: string): void;
   /** Changes what goes along with something that somebody sends, such as a role with a reaction: both are kept, or none. */

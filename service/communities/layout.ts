@@ -25,7 +25,7 @@ import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describeCategories } from "./describe-org";
-import { syncChannels } from "./letting-in";
+import { countOthers, syncChannels, viewersOf } from "./letting-in";
 
 const MOST_CATEGORIES = 50;
 
@@ -43,7 +43,7 @@ const place = v.object({
 const layoutBody = v.object({
   categories: v.optional(v.pipe(v.array(v.string()), v.maxLength(MOST_CATEGORIES)), []),
   channels: v.optional(v.pipe(v.array(place), v.maxLength(500)), []),
-  /** The one that was moved. Its neighbours come along for their order only: somebody else may have moved them meanwhile. */
+  /** Only this one changes its category: somebody else may have moved its neighbours, which come along for their order. */
   moved: v.optional(v.string()),
 });
 type Layout = v.InferOutput<typeof layoutBody>;
@@ -130,7 +130,7 @@ export function layoutRoutes(service: Service): Routes {
       const layout = await call.json(layoutBody);
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
-      const moved = arrange(service, standing, layout);
+      const moved = await arrange(service, standing, layout);
       return { ok: true, ...moved, categories: describeCategories(service, standing) };
     },
   };
@@ -207,7 +207,11 @@ function rulesOf(service: Service, org: OrgRecord, categoryId: string | null): r
 }
 
 /** Gives how many people have lost a channel that moved, and how many channels keep their old category's closed door. */
-function arrange(service: Service, standing: Standing, layout: Layout): { removed: number; closed: number } {
+async function arrange(
+  service: Service,
+  standing: Standing,
+  layout: Layout,
+): Promise<{ removed: number; closed: number }> {
   const { org, userId } = standing;
   const { categories } = orgTables(service);
   const standings = new Standings(service, userId);
@@ -219,23 +223,25 @@ function arrange(service: Service, standing: Standing, layout: Layout): { remove
   if (layout.categories.length > 0) demand(standing.rights, "channels.manage", MANAGE);
   const known = layout.categories.filter((id) => categories.get(id)?.orgId === org.id);
   if (known.length + layout.channels.length === 0) return { removed: 0, closed: 0 };
-  const { removed, closed } = service.store.together(() => {
+  const viewers = viewersOf(service, seen);
+  const { lost, closed } = service.store.together(() => {
     log(service, org.id, userId, { action: "channel.order" });
     for (const [position, id] of known.entries()) categories.update(id, { position });
-    const moved = new Set<string>();
+    const fromElsewhere = new Set<string>();
     let closed = 0;
     for (const place of layout.channels) {
       const channel = channels.get(place.id);
-      const isNeighbour = layout.moved !== undefined && layout.moved !== place.id;
-      if (isNeighbour && channel?.channel?.categoryId !== place.categoryId) continue;
+      if (channel?.channel?.categoryId !== place.categoryId) {
+        if ((layout.moved ?? place.id) !== place.id) continue;
+        fromElsewhere.add(place.id);
+      }
       if (!channel) throw new ApiFailure(404, "not_found", "That channel isn't there any more.");
       if (putInPlace(service, standing, standings.at(channel), channel, place)) closed += 1;
-      if (channel.channel?.categoryId !== place.categoryId) moved.add(place.id);
     }
-    if (moved.size === 0) return { removed: new Set<string>(), closed };
-    const changed = channelsIn(service, org.id).filter(({ id }) => moved.has(id));
-    return { removed: syncChannels(service, org, undefined, changed), closed };
+    if (fromElsewhere.size === 0) return { lost: [], closed };
+    const changed = channelsIn(service, org.id).filter(({ id }) => fromElsewhere.has(id));
+    return { lost: syncChannels(service, org, undefined, changed, viewers), closed };
   });
   announceOrg(service, org.id);
-  return { removed: removed.size, closed };
+  return { removed: await countOthers(lost, userId), closed };
 }

@@ -65,7 +65,7 @@ beforeEach(() =>
     editRecords(service.data, (store) =>
       store.together(() => {
         const users = store.table<UserRecord>("users");
-        const others = { store, users, now: Date.now } as Service;
+        const others = { store, users, areas: [] as readonly object[], now: Date.now } as Service;
         const record = orgTables(others).orgs.get(orgId);
         for (let number = 0; record && number < CROWD; number++) {
           const id = `usr_crowd${number}`;
@@ -162,6 +162,41 @@ test.each([
   };
   // Whoever is called is let in first.
   expect([await news(cleo), await news(ben)]).toEqual([[2, 2, true], ofBen]);
+});
+
+test("whoever closes a place to thousands hears how many have lost it", async () => {
+  const role = await newRole(service, { orgId, owner: ada, members, channels }, "Watch", []);
+  const { category } = await ask(service, ada, `POST ${org}/categories`, { name: "Staff" });
+  const [channelPlace, categoryPlace] = [`/v1/conversations/${general}`, `/v1/categories/${category.id}`];
+  const change = async (place: string, subject: string, allow: string[], deny: string[]) =>
+    (await ask(service, ada, `PUT ${place}/overwrites`, { subject, allow, deny })).removed;
+  const close = (place: string) => change(place, "everyone", [], ["channels.view"]);
+  const inside = (count: number) => expect.poll(memberCount, { timeout: 20_000 }).toBe(count);
+  const openAgain = async (place: string) => {
+    await inside(1);
+    expect(await change(place, "everyone", [], [])).toBe(0);
+    await inside(CROWD + 3);
+  };
+  await inside(CROWD + 3);
+
+  expect(await close(channelPlace)).toBe(CROWD + 2);
+  // Most of them are still on their way out, and lose nothing by this.
+  expect(await change(channelPlace, role.id, ["channels.view"], [])).toBe(0);
+  await inside(1);
+  expect(await change(channelPlace, "everyone", [], [])).toBe(0);
+  // Nor has everybody come in again.
+  expect(await close(channelPlace)).toBe(CROWD + 2);
+  await openAgain(channelPlace);
+
+  expect(await close(categoryPlace)).toBe(0);
+  const places = [general, channels.Lounge].map((id, position) => {
+    return { id, categoryId: category.id, position };
+  });
+  // Who loses two channels is one person.
+  expect((await ask(service, ada, `PUT ${org}/layout`, { channels: places })).removed).toBe(CROWD + 2);
+  await openAgain(categoryPlace);
+  expect(await close(categoryPlace)).toBe(CROWD + 2);
+  await openAgain(categoryPlace);
 });
 
 test("a role for all reaches everybody, whatever comes in between", async () => {

@@ -7,34 +7,46 @@ import { conversationTables, lastTime } from "../conversations/tables";
 import { notedWork } from "../in-pieces";
 import { letInBy, memberId } from "../rights/access";
 import { announceOrg, channelsIn } from "../rights/org-members";
-import type { ConversationRecord, OrgRecord } from "../rights/records";
+import type { ConversationRecord, OrgMemberRecord, OrgRecord } from "../rights/records";
 import { orgMemberId, type Standing } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import { type UnsettledRecord, unsettledTable } from "../rights/unsettled";
-import { standingsOf, viewerIn } from "../rights/viewers";
+import { standingsOf, type Viewer, viewerIn } from "../rights/viewers";
 import type { Service } from "../service";
+import { inTurns } from "../turns";
 
 /** So many looks at somebody in a channel take a few hundredths of a second. */
 const MOST_AT_ONCE = 2000;
 const PIECE = 50;
 
+type People = Iterable<string> | AsyncIterable<string>;
+/** Of some channels, by their ids. */
+type Viewers = ReadonlyMap<string, Viewer>;
+
+export function viewersOf(service: Service, channels: readonly ConversationRecord[]): Viewers {
+  return new Map(
+    channels.flatMap(({ id, channel }) => (channel ? [[id, viewerIn(service, channel)] as const] : [])),
+  );
+}
+
 /**
- * Gives the people who have lost a channel, or none where there are thousands to look at. Without names, it looks at
- * everybody.
+ * Without names, it looks at everybody. Gives the people who have lost a channel, to be counted at once: of thousands only
+ * those who saw it before.
  */
 export function syncChannels(
   service: Service,
   org: OrgRecord,
   userIds?: readonly string[],
   channels = channelsIn(service, org.id),
-): ReadonlySet<string> {
+  before: Viewers = new Map(),
+): People {
   const { members, membersOf } = orgTables(service);
   const count = userIds?.length ?? membersOf.count({ orgId: org.id });
   if (count * channels.length > MOST_AT_ONCE) {
     for (const channel of channels) {
       settling.begin(service, { id: channel.id, orgId: org.id, ...decidedNow(service, channel) }, 0);
     }
-    return new Set();
+    return leaving(service, org, channels, before);
   }
   const records = userIds
     ? userIds.flatMap((userId) => members.get(orgMemberId(org.id, userId)) ?? [])
@@ -46,6 +58,46 @@ export function syncChannels(
     for (const userId of syncChannel(service, channel, standings, decided)) lost.add(userId);
   }
   return lost;
+}
+
+export async function countOthers(people: People, ownId: string): Promise<number> {
+  let count = 0;
+  for await (const userId of people) if (userId !== ownId) count += 1;
+  return count;
+}
+
+/**
+ * Whoever is let out goes in the same order, but more slowly: nobody has gone before they are looked at here. After an
+ * earlier change others are still on their way, so it goes by what was decided.
+ */
+async function* leaving(
+  service: Service,
+  org: OrgRecord,
+  channels: readonly ConversationRecord[],
+  before: Viewers,
+): AsyncGenerator<string> {
+  const { members } = conversationTables(service);
+  const now = viewersOf(service, channels);
+  for await (const page of inTurns(pagesOf(service, org))) {
+    for (const standing of standingsOf(service, org, page)) {
+      const isLeaving = channels.some(({ id, channel }) => {
+        const [saw, sees] = [before.get(id), now.get(id)];
+        if (!saw || !sees || sees(standing, undefined)) return false;
+        const member = members.get(memberId(id, standing.userId));
+        return (member || channel?.autoJoin) && saw(standing, member) && !sees(standing, member);
+      });
+      if (isLeaving) yield standing.userId;
+    }
+  }
+}
+
+function* pagesOf(service: Service, { id: orgId }: OrgRecord): Generator<OrgMemberRecord[]> {
+  const { membersOf } = orgTables(service);
+  let page = membersOf.list({ orgId }, { limit: PIECE });
+  while (page.length > 0) {
+    yield page;
+    page = membersOf.list({ orgId }, { after: page.at(-1), limit: PIECE });
+  }
 }
 
 /** What was said since an earlier change that isn't carried out yet stays unread. */

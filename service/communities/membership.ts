@@ -49,6 +49,7 @@ export function joinOrg(service: Service, org: OrgRecord, member: NewMember): vo
       noteGiven(service, roleId, joined.userId);
     }
     syncChannels(service, org, [joined.userId]);
+    for (const area of service.areas) area.welcome?.(service, org, joined.userId);
   });
 }
 

@@ -32,7 +32,7 @@ import { demand, everyonePermissions, orgMemberId, type Standing, Standings } fr
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { syncChannels } from "./letting-in";
+import { countOthers, syncChannels, viewersOf } from "./letting-in";
 
 const MOST_SUBJECTS = 100;
 
@@ -54,7 +54,9 @@ interface Target {
   levels: readonly { label: string; overwrites: readonly Overwrite[] }[];
   /** Whether the right to see it is enough for somebody, or they have been added. Its own overwrites can be others. */
   isSeenBy: (holder: Holder, rights: Rights, overwrites?: readonly Overwrite[]) => boolean;
-  save(overwrites: Overwrite[]): ConversationRecord[];
+  save(overwrites: Overwrite[]): void;
+  /** Those that follow its rules, as they stand. */
+  channels(): ConversationRecord[];
   /** How the log names it. */
   noted: Pick<ActivityRecord, "action" | "target">;
 }
@@ -75,7 +77,7 @@ export function overwriteRoutes(service: Service): Routes {
 
     "PUT /v1/conversations/:id/overwrites": async (call) => {
       const body = await call.json(overwriteBody);
-      const answer = change(service, channel(call), body);
+      const answer = await change(service, channel(call), body);
       announceConversation(service, call.param("id"));
       return answer;
     },
@@ -104,16 +106,15 @@ function categoryTarget(service: Service, id: string, userId: string): Target {
     current,
     levels: [{ label: name, overwrites }],
     isSeenBy: () => true,
-    save: (changed) => {
-      categories.update(id, { overwrites: changed });
-      return channelsIn(service, orgId).filter(({ channel }) => channel?.categoryId === id);
-    },
+    save: (changed) => categories.update(id, { overwrites: changed }),
+    channels: () => channelsIn(service, orgId).filter(({ channel }) => channel?.categoryId === id),
     noted: { action: "category.access", target: null },
   };
 }
 
 function channelTarget(service: Service, id: string, userId: string): Target {
   const { conversation, standings } = visibleConversation(service, id, userId);
+  const { conversations } = conversationTables(service);
   const { channel, orgId, name } = conversation;
   const standing = orgId === null ? null : standings.in(orgId);
   if (!channel || !standing)
@@ -140,10 +141,8 @@ function channelTarget(service: Service, id: string, userId: string): Target {
       const place = { kind: channel.kind, overwrites: [...inherited.overwrites, ...own] };
       return mayView(place, holder, held, membershipOf(service, id, holder.userId));
     },
-    save: (changed) => {
-      const settings = { ...channel, overwrites: changed };
-      return [conversationTables(service).conversations.update(id, { channel: settings })];
-    },
+    save: (changed) => conversations.update(id, { channel: { ...channel, overwrites: changed } }),
+    channels: () => [conversations.get(id) ?? conversation],
     noted: { action: "channel.access", target: id },
   };
 }
@@ -168,7 +167,7 @@ function categoryOf(service: Service, categoryId: string | null): CategoryRecord
   return categoryId === null ? undefined : orgTables(service).categories.get(categoryId);
 }
 
-function change(service: Service, target: Target, { baseRev, ...changed }: OverwriteBody) {
+async function change(service: Service, target: Target, { baseRev, ...changed }: OverwriteBody) {
   const { org, userId } = target.standing;
   checkBase(baseRev, target.overwrites);
   checkChange(service, target, changed);
@@ -188,8 +187,9 @@ function change(service: Service, target: Target, { baseRev, ...changed }: Overw
   if (overwrites.length > MOST_SUBJECTS) {
     throw new ApiFailure(403, "limit_reached", "There are too many rules here.");
   }
-  const removed = service.store.together(() => {
-    const channels = target.save(overwrites);
+  const viewers = viewersOf(service, target.channels());
+  const lost = service.store.together(() => {
+    target.save(overwrites);
     const place = target.levels.at(-1)?.label ?? null;
     const personId = memberOfSubject(changed.subject);
     log(service, org.id, userId, {
@@ -198,11 +198,11 @@ function change(service: Service, target: Target, { baseRev, ...changed }: Overw
         ? { detail: `${place} · ${describeSubject(service, target.standing, changed.subject)?.label}` }
         : { detail: place, personId }),
     });
-    return syncChannels(service, org, undefined, channels);
+    return syncChannels(service, org, undefined, target.channels(), viewers);
   });
   announceOrg(service, org.id);
   // Whoever has shut themselves out notices.
-  return describe(service, { ...target, overwrites }, removed.size - Number(removed.has(userId)));
+  return describe(service, { ...target, overwrites }, await countOthers(lost, userId));
 }
 
 /**

@@ -69,6 +69,22 @@ test("nobody comes in by an application who is banned, or takes it back", async 
   expect(await refused(eve, again, { answers: ["Please"] })).toBe("banned");
 });
 
+test("whoever is invited while they wait has been let in", async () => {
+  const gus = await newPerson(service, "Gus");
+  const { application } = await apply(gus, "Me four");
+  const [door, page] = [await listen(service, mod), await listen(service, gus)];
+  const { invite } = await ask(service, ada, `POST ${place}/invites/standard`, {});
+  await ask(service, gus, "POST /v1/invites/accept", { code: invite.code });
+  await Promise.all([door.next("org.applications"), page.next("org.application")]);
+  expect(await listed("pending")).toMatchObject({ pending: 0, applications: [] });
+  const preview = await ask(service, gus, `GET /v1/communities/${community.orgId}/preview`);
+  expect(preview).toMatchObject({ joined: true, application: { status: "approved" } });
+  // The moderator's page may not have heard of it yet.
+  const late = `PATCH /v1/applications/${application.id}`;
+  expect(await refused(mod, late, { status: "denied" })).toBe("already_handled");
+  await Promise.all([door.close(), page.close()]);
+});
+
 test("of very many, those who have waited longest are shown, and first", async () => {
   const fay = await newPerson(service, "Fay");
   const { application } = await apply(fay, "First");

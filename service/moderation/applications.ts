@@ -118,15 +118,12 @@ export function applicationRoutes(service: Service): Routes {
       if (application.status !== "pending") throw handled(service, application);
       if (status === "approved") checkMayLetIn(service, application);
       const answered = service.store.together(() => {
-        if (status === "approved") letIn(service, standing.org, application.userId);
         const action = status === "approved" ? "member.approve" : "member.decline";
         log(service, application.orgId, user.id, { action, target: application.userId, detail: note });
-        return applications.update(application.id, {
-          status,
-          note,
-          handledAt: service.now(),
-          handledBy: user.id,
-        });
+        const handled = { status, note, handledAt: service.now(), handledBy: user.id };
+        const changed = applications.update(application.id, handled);
+        if (status === "approved") letIn(service, standing.org, application.userId);
+        return changed;
       });
       if (status === "approved") announceOrg(service, application.orgId);
       tellBoth(service, standing.org, application);
@@ -240,6 +237,14 @@ function withdraw(service: Service, { id }: ApplicationRecord): void {
 export function withdrawApplicationsOf(service: Service, orgId: string, userId: string): void {
   const last = lastApplication(service, orgId, userId);
   if (last?.status === "pending") withdraw(service, last);
+}
+
+/** Whoever comes in by an invitation while they wait has been let in. */
+export function closeApplicationOf(service: Service, org: OrgRecord, userId: string): void {
+  const last = lastApplication(service, org.id, userId);
+  if (last?.status !== "pending") return;
+  applicationTable(service).applications.update(last.id, { status: "approved", handledAt: service.now() });
+  tellBoth(service, org, last);
 }
 
 /** Null for somebody who has left the service. */

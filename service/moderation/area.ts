@@ -2,7 +2,12 @@
 import { forgetSafety } from "../rights/safety";
 import { forgetSanctions } from "../rights/sanctions";
 import type { Area } from "../service";
-import { applicationRoutes, forgetApplicationsIn, forgetApplicationsOf } from "./applications";
+import {
+  applicationRoutes,
+  closeApplicationOf,
+  forgetApplicationsIn,
+  forgetApplicationsOf,
+} from "./applications";
 import { banRoutes } from "./bans";
 import { forgetReportsAbout, forgetReportsIn } from "./report-records";
 import { reportingRoutes } from "./reporting";
@@ -31,5 +36,6 @@ export const moderationArea: Area = {
     forgetApplicationsIn(service, orgId);
     forgetReportsIn(service, orgId);
   },
+  welcome: closeApplicationOf,
   everySecond: freeTimedOut,
 };

@@ -1,6 +1,12 @@
 /** Roles that members of a community give themselves by reacting to a message. */
 import type { Area } from "../service";
-import { followReaction, forgetReactionRoles, forgetRolesOf, reactionRoleRoutes } from "./reaction-roles";
+import {
+  followReaction,
+  forgetReactionRoles,
+  forgetRolesOf,
+  giveRolesAgain,
+  reactionRoleRoutes,
+} from "./reaction-roles";
 
 export const reactionRoleArea: Area = {
   routes: [reactionRoleRoutes],
@@ -8,4 +14,5 @@ export const reactionRoleArea: Area = {
   forgetConversation: forgetReactionRoles,
   forgetMessage: forgetRolesOf,
   goAlong: followReaction,
+  welcome: giveRolesAgain,
 };

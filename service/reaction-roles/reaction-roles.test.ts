@@ -39,6 +39,35 @@ test("a reaction gives its role and takes it back, for as long as the role is ha
   expect(await rolesOf(ben)).toEqual([]);
 });
 
+test("whoever comes back has the roles of their reactions, but for one that was taken from them", async () => {
+  const { origin } = service;
+  const [poets, bakers, singers] = [
+    await newRole(service, club, "Poets", []),
+    await newRole(service, club, "Bakers", []),
+    await newRole(service, club, "Singers", []),
+  ];
+  const message = await say(service, ada, general, "Pick your evening");
+  const choices = { "📖": poets, "🍞": bakers, "🎵": singers };
+  const reactionRoles = Object.entries(choices).map(([emoji, { id: roleId }]) => ({ emoji, roleId }));
+  await ask(service, ada, `PUT ${place(message)}`, { reactionRoles });
+  for (const emoji of Object.keys(choices)) await react(ben, message, emoji);
+  await react(ben, message, "🎵", false);
+  await ask(service, ada, `DELETE /v1/roles/${bakers.id}/members/${ben.userId}`);
+  expect(await rolesOf(ben)).toEqual(["Poets"]);
+
+  const { invite } = await ask(service, ada, `POST /v1/orgs/${club.orgId}/invites/standard`, {});
+  const ways: (() => Promise<unknown>)[] = [
+    () => ask(service, ben, "POST /v1/invites/accept", { code: invite.code }),
+    () => ask(service, ada, `POST /v1/orgs/${club.orgId}/members`, { userIds: [ben.userId] }),
+  ];
+  for (const comeBack of ways) {
+    await ask(service, ada, `DELETE /v1/orgs/${club.orgId}/members/${ben.userId}`);
+    const left = await request(origin, `GET /v1/orgs/${club.orgId}`, null, ben.token);
+    await comeBack();
+    expect([left.status, await rolesOf(ben)]).toEqual([404, ["Poets"]]);
+  }
+});
+
 test("nobody hands on what they couldn't give themselves", async () => {
   const [helpers, mods] = [
     await newRole(service, club, "Helpers", ["roles.assign"], ben),

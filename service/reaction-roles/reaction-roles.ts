@@ -7,19 +7,21 @@ import { signedInUser } from "../accounts/sessions";
 import { giveRole, takeRole } from "../communities/role-holders";
 import { holdsPowersOf, isAdministrative, mayHandOn } from "../communities/role-powers";
 import { messageGone } from "../conversations/messages/message-gone";
+import { reactionKind } from "../conversations/messages/reactions";
 import type { EventRecord, MessageRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import { hasEmoji } from "../expressions/expressions";
-import { ApiFailure } from "../failure";
+import { ApiFailure, unlessRefused } from "../failure";
 import type { Call } from "../http";
 import { baseRev, checkBase, revisionOf } from "../list-revisions";
-import { memberAccess } from "../rights/access";
+import { memberAccess, visibleConversation } from "../rights/access";
 import { log } from "../rights/activity-log";
 import type { Capability } from "../rights/capabilities";
 import { announceOrg } from "../rights/org-members";
-import type { RoleRecord } from "../rights/records";
+import type { OrgRecord, RoleRecord } from "../rights/records";
 import { demand, orgMemberId, type Standing, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
+import { wasTaken } from "../rights/taken-roles";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 
@@ -164,6 +166,19 @@ export function followReaction(service: Service, { payload, senderUserId }: Even
   const known = reactionRoleTable(service).get(target);
   const chosen = known?.roles.find((one) => bareEmoji(one.emoji) === bareEmoji(emoji));
   if (known && chosen) changeRole(service, known.orgId, chosen, senderUserId, add !== false);
+}
+
+/** Whoever comes back finds the roles of their reactions, as far as they see these and nobody has taken the roles from them. */
+export function giveRolesAgain(service: Service, { id: orgId }: OrgRecord, userId: string): void {
+  const { reactionsOf } = conversationTables(service);
+  for (const { id: target, channelId, roles } of reactionRoleTable(service).listBy("orgId", orgId)) {
+    const kinds = reactionsOf.list({ target, reactedBy: userId }).map(({ kind }) => kind);
+    if (kinds.length === 0 || !unlessRefused(() => visibleConversation(service, channelId, userId))) continue;
+    for (const chosen of roles) {
+      const isMeant = kinds.includes(reactionKind(chosen.emoji)) && !wasTaken(service, chosen.roleId, userId);
+      if (isMeant) changeRole(service, orgId, chosen, userId, true);
+    }
+  }
 }
 
 export function forgetRolesOf(service: Service, { id }: MessageRecord): void {

@@ -36,13 +36,10 @@ function checkPoll({ question, options }: PollDefinition): void {
 /** What holds for answers of programs as well: these are no newcomers, and don't write more than they are asked to. */
 export function checkPlace(service: Service, access: Access, payload: MessagePayload): void {
   checkMayPost(service, access);
-  if (payload.threadRoot !== undefined) checkThread(service, viewerOf(service, access), payload.threadRoot);
   const { channel } = access.conversation;
-  if (!channel) return;
-  if (channel.voice && payload.forwarded) {
-    throw new ApiFailure(403, "voice_channel", "Voice channels can't be forwarded to.");
-  }
-  checkRules(service, access, channel, payload);
+  if (channel?.voice) throw new ApiFailure(403, "voice_channel", "Nobody reads messages in a voice channel.");
+  if (payload.threadRoot !== undefined) checkThread(service, viewerOf(service, access), payload.threadRoot);
+  if (channel) checkRules(service, access, channel, payload);
 }
 
 export function checkSlowMode(service: Service, { conversation, member, standings }: Access): void {

@@ -279,20 +279,14 @@ test("whoever brings messages from an older client sees them alone", async () =>
   expect((await bring(ben)).added).toBe(2);
 });
 
-test("what is forwarded begins anew, and not in a voice channel", async () => {
+test("what is forwarded begins anew", async () => {
   const { channels } = await newCommunity(service, ada);
-  const { general = "", Lounge = "" } = channels;
+  const { general = "" } = channels;
   const options = ["Yes", "No"].map((text, number) => ({ id: `${number}`, text }));
   const poll = { question: "Now?", options, endsAt: Date.now() - 60_000 };
   const forwarded = { type: "text", text: "Now?", forwarded: true, poll };
   const target = await say(service, ada, general, forwarded);
   await say(service, ada, general, { type: "vote", target, choices: ["1"] });
-  const refused = await post(service, ada, Lounge, forwarded);
-  expect([refused.status, refused.body.error.message]).toEqual([
-    403,
-    "Voice channels can't be forwarded to.",
-  ]);
-  expect((await post(service, ada, Lounge, "Written here")).status).toBe(200);
 });
 
 test("a thread goes on when the message that began it was deleted", async () => {

@@ -193,6 +193,9 @@ test("a bot posts by itself where it may, as slowly as people have to", async ()
 
   await ask(service, ada, `PATCH /v1/conversations/${channel.id}`, { slowmodeSec: 10 });
   expect((await say({ content: "Snow at five" })).code).toBe("slowmode");
+  // Nobody reads it there, and it would stay unread for everybody.
+  const toVoice = { channelId: club.channels.Lounge, content: "Sun at six" };
+  expect((await say(toVoice)).code).toBe("voice_channel");
   await service.pass(11_000);
   const lock = (duration: string | null) =>
     ask(service, ada, `PUT /v1/orgs/${club.orgId}/lock`, { duration });

@@ -14,7 +14,7 @@ const INTERACTIONS = `{"interactions": [{
   "id": "int_…",
   "command": "roll",
   "options": {"sides": 6, "for": "usr_2…"},
-  "channelId": "cnv_…",
+  "channelId": "chn_…",
   "user": {"id": "usr_1…", "username": "mira", "displayName": "Mira"},
   "people": [{"id": "usr_2…", "username": "noor", "displayName": "Noor"}]
 }]}`;
@@ -26,7 +26,7 @@ const RICH_REPLY = `{
   "buttons": [{"label": "The rules", "url": "https://…"}]
 }`;
 
-const POST = `{"channelId": "cnv_…", "content": "The meeting begins in ten minutes."}`;
+const POST = `{"channelId": "chn_…", "content": "The meeting begins in ten minutes."}`;
 
 export function BotsHowTo({ apiOrigin }: { apiOrigin: string }) {
   return (
