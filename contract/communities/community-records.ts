@@ -80,6 +80,9 @@ export const Org = record({
   slug: orNull(v.string()),
   description: orNull(shownWords),
   myRole: orNull(v.string()),
+  /** By these, what stands over the channels is there from the first drawing on: all other rights come later. */
+  canInvite: lenientAbsent(v.boolean()),
+  canManageOrg: lenientAbsent(v.boolean()),
   memberCount: integer,
   createdAt: v.number(),
   photoRev: orNull(v.number()),

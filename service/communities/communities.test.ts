@@ -37,6 +37,8 @@ test("a community begins once, with the channels of its template, and the client
   expect(v.parse(Org, org)).toMatchObject({
     name: "Club",
     myRole: "OWNER",
+    canInvite: true,
+    canManageOrg: true,
     memberCount: 1,
     kind: "community",
   });

@@ -24,6 +24,8 @@ export function describeOrg(service: Service, standing: Standing) {
     name,
     description,
     myRole: role,
+    canInvite: rights.has("members.invite"),
+    canManageOrg: rights.has("workspace.edit"),
     memberCount: countPeople(service, id),
     createdAt: org.createdAt,
     photoRev,

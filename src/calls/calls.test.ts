@@ -625,6 +625,19 @@ test("whoever had muted themselves and comes back after a long loss is neither h
   expect(callOf(engine).micOn).toBe(true);
 });
 
+test("whoever was muted in a call that was lost is heard in the next one", async () => {
+  const { engine, session } = await makeTalker();
+  await toggleMicrophone(engine);
+  vi.setSystemTime(Date.now() + 62_000);
+  session.lose(null);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(callOf(engine)).toMatchObject({ phase: "idle" });
+  engine.answers["POST /v1/calls"] = { call: makeCall({ id: "next" }), media: PASS };
+  void startCall(engine, "dm", false);
+  await soon(() => expect(mediaRoom.last()).toMatchObject({ room: "call", wasHeard: true }));
+  expect(callOf(engine)).toMatchObject({ callId: "next", micOn: true });
+});
+
 test("who falls asleep while the connection is sought doesn't come back by themselves, but after a nap they do", async () => {
   const { engine, session } = await makeHost();
   session.lose(null);

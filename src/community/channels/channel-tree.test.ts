@@ -40,6 +40,7 @@ const everything: ChannelFilter = {
   keepEmpty: false,
   collapsed: new Set(),
   selectedId: null,
+  calling: ["named", "new", "open"],
   notSent: [],
   hideMuted: false,
   unreadOnly: false,

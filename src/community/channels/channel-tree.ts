@@ -150,6 +150,8 @@ export interface ChannelFilter {
   /** The keys of the collapsed groups. */
   collapsed: ReadonlySet<string>;
   selectedId: string | null;
+  /** What is open or new, and shows also where the others are put away. */
+  calling: readonly string[];
   /** Those with messages of the user's that weren't sent. */
   notSent: readonly string[];
   hideMuted: boolean;
@@ -169,7 +171,7 @@ export function filterChannelGroups(
   categories: readonly Category[],
   filter: ChannelFilter,
 ): FilteredChannelGroup[] {
-  const { placed, keepEmpty, selectedId, notSent, hideMuted, unreadOnly, hidden } = filter;
+  const { placed, keepEmpty, selectedId, calling, notSent, hideMuted, unreadOnly, hidden } = filter;
   const tree = buildChannelTree(
     rows.filter(({ id }) => !placed.has(id)),
     categories,
@@ -181,9 +183,8 @@ export function filterChannelGroups(
       const isShown = (row: ChannelRow) => {
         if (notSent.includes(row.id)) return true;
         const isOpen = row.id === selectedId;
-        const isNew = hasUnreadOrMentions(row);
         if (hideMuted && row.muted && row.mentions === 0) return false;
-        if ((unreadOnly || collapsed) && !isNew && !isOpen) return false;
+        if ((unreadOnly || collapsed) && !calling.includes(row.id)) return false;
         return !hidden.has(row.id) || row.mentions > 0 || isOpen;
       };
       const unreadChannels = group.channels.filter(({ unread, muted }) => unread > 0 && !muted).length;

@@ -37,7 +37,9 @@ export default function InviteFriendsDialog({ orgId, onClose }: InviteFriendsDia
   const withPanel = useServerFeature(COMMUNITY_ADMIN_FEATURES.settings);
   const [progress, setProgress] = useState<Readonly<Record<string, Progress>>>({});
   const [error, setError] = useState<string | null>(null);
-  const acquaintances = useAppState((state) => peopleWrittenTo(state, ownId), shallowEqual);
+  // Whoever writes meanwhile moves nobody under the hand that chooses.
+  const [local] = useState(() => engine.state.get().local);
+  const acquaintances = useAppState((state) => peopleWrittenTo({ ...state, local }, ownId), shallowEqual);
   const start = useMemo(() => titled("People you message", peopleGroup(acquaintances)), [acquaintances]);
   const everybody = useEverybody();
   const find = useCallback(

@@ -42,7 +42,7 @@ export interface MessageForm {
   mentions: Mentions;
   commands: Required<Commands>;
   handleComposerInput(text: string): void;
-  /** Whoever chooses files, or thinks better of it, goes on with the text. */
+  /** Whoever chooses files goes on with the text. */
   addFiles(files: readonly File[]): void;
   /** The focus goes elsewhere. */
   leave(): void;

@@ -1,5 +1,6 @@
-import { screen } from "@testing-library/react";
+import { act, screen } from "@testing-library/react";
 import { expect, test } from "vitest";
+import { NOTHING_SAID } from "../../application/engine/reading/conversation-summaries";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { makeMessage } from "../../testing/local-message";
 import { byId, makeConversation } from "../../testing/records";
@@ -18,6 +19,25 @@ test("only places that show messages are offered", async () => {
   });
   await screen.findByText("#talk");
   expect(screen.queryByText(/lounge/)).toBeNull();
+});
+
+test("the places stay in their order while others write", async () => {
+  const groups = ["Trip", "Choir"].map((name) => makeConversation(name, { type: "GROUP", name }));
+  const { state } = await renderSignedIn(<ForwardDialog message={makeMessage("m", 1)} onClose={() => {}} />, {
+    state: { conversations: byId(...groups) },
+  });
+  const places = () => screen.getAllByRole("option").map(({ textContent }) => textContent);
+  const before = places();
+  const summary = {
+    unread: 1,
+    mentions: 0,
+    readUpTo: 0,
+    lastActivityAt: Date.now(),
+    draft: "",
+    ...NOTHING_SAID,
+  };
+  act(() => state.update((current) => ({ ...current, local: byId({ id: "Trip", ...summary }) })));
+  expect([before.length, places()]).toEqual([2, before]);
 });
 
 test.each([

@@ -45,7 +45,9 @@ export default function ForwardDialog({ message, onClose }: MessageDialogProps) 
   const [note, setNote] = useState("");
   const [chosen, setChosen] = useState<readonly string[]>([]);
   const sending = useAction(describeFailure);
-  const targets = useAppState(findTargets, shallowEqual);
+  // Whoever writes meanwhile moves nobody under the hand that chooses.
+  const [local] = useState(() => engine.state.get().local);
+  const targets = useAppState((state) => findTargets({ ...state, local }), shallowEqual);
   useEffect(() => void catchUpOnConversations(engine), [engine]);
   const groups = useMemo(() => [{ key: "conversations", title: null, items: targets }], [targets]);
   const nameOf = useCallback(

@@ -65,6 +65,14 @@ test("the switch says where the user is, and its menu leads to their other commu
   expect(menu.queryByRole("menuitem", { name: "Mark all as read" })).toBeNull();
 });
 
+test("what stands over the channels is there before the service has told all rights", async () => {
+  const state = { ...STATE, server: serverWith("community-channels", "community-lobby") };
+  const club = { ...CLUB, myRole: "MEMBER", canInvite: true, canManageOrg: true };
+  await renderSignedIn(<Sidebar community={club} section="home" isPhone={false} />, { state });
+  for (const name of ["Lobby Hidden", "Invite people"])
+    expect(screen.getByRole("button", { name })).toBeTruthy();
+});
+
 test.each([
   { features: [], switches: 1 },
   { features: ["community-channels"], switches: 0 },

@@ -33,7 +33,7 @@ export function UnreadMarker(props: UnreadMarkerProps) {
   );
 }
 
-/** For who listens, also while something else stands in the mark's place. */
+/** For who listens. */
 export function wordsForMark({ unread, mentions, muted }: UnreadMarkerProps): string {
   const words = [
     unread > 0 && `${unread} unread`,

@@ -20,17 +20,19 @@ const shown = () =>
     .map(({ textContent }) => textContent)
     .join("");
 
-test.each<[string, (element: Element) => void]>([
-  ["the pointer has left it", (element) => fireEvent.pointerLeave(element)],
-  ["the pointer was left lying", () => act(() => vi.advanceTimersByTime(6000))],
-])("the order of a list stays while somebody points at it, until %s", (_, end) => {
+test.each([
+  ["on its way there", document.body, 500],
+  ["to press something there", null, 5000],
+])("the order of a list stays while a hand is %s, but not for one that was left lying", (_, place, rest) => {
   vi.useFakeTimers();
   const { rerender } = render(list("abc"));
-  fireEvent.pointerMove(screen.getByRole("list"));
+  fireEvent.pointerMove(place ?? screen.getByRole("list"));
   rerender(list("cab"));
   expect(shown()).toBe("abc");
   rerender(list("xcb"));
   expect(shown()).toBe("xbc");
-  end(screen.getByText("c"));
+  act(() => vi.advanceTimersByTime(rest - 1));
+  expect(shown()).toBe("xbc");
+  act(() => vi.advanceTimersByTime(1));
   expect(shown()).toBe("xcb");
 });

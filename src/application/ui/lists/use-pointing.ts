@@ -1,19 +1,27 @@
 /** Whether somebody is about to press something there. */
-import { useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 
 /** From the last movement to the press. A pointer that was left lying keeps no news back. */
 const AIMING_MS = 5000;
+/** Before it is there, a hand stops for less, and already aims at what it has seen. */
+const ON_ITS_WAY_MS = 500;
 
 /** `pointing` is for the element around it. */
 export function usePointing() {
   const [isPointing, setPointing] = useState(false);
   const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(rest.current), []);
-  const letGo = () => setPointing(false);
-  const onPointerMove = () => {
+  const pointFor = useCallback((milliseconds: number) => {
     clearTimeout(rest.current);
-    rest.current = setTimeout(letGo, AIMING_MS);
+    rest.current = setTimeout(() => setPointing(false), milliseconds);
     setPointing(true);
-  };
-  return { isPointing, pointing: { onPointerMove, onPointerLeave: letGo } };
+  }, []);
+  useEffect(() => {
+    const approach = () => pointFor(ON_ITS_WAY_MS);
+    window.addEventListener("pointermove", approach, { capture: true });
+    return () => {
+      window.removeEventListener("pointermove", approach, { capture: true });
+      clearTimeout(rest.current);
+    };
+  }, [pointFor]);
+  return { isPointing, pointing: { onPointerMove: () => pointFor(AIMING_MS) } };
 }

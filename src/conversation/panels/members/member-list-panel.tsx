@@ -1,12 +1,13 @@
 /** The members of a group or a channel, in the groups of their community. */
 
-import { useCallback, useMemo } from "react";
+import { useCallback, useMemo, useState } from "react";
 import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import type { KnownUser } from "../../../application/state/app-state";
 import { shallowEqual, useAppState } from "../../../application/state/engine-context";
 import { selector } from "../../../application/state/selector";
 import { Facts } from "../../../application/ui/facts";
 import { GroupedList, type RowGroup } from "../../../application/ui/lists/long-list";
+import { usePointing } from "../../../application/ui/lists/use-pointing";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { type MemberDisplayInfo, useCommunityMemberDisplay } from "../../../community/members/member-display";
 import type { MemberRecord } from "../../../community/org-records";
@@ -83,7 +84,15 @@ function Groups({ conversation, memberships }: GroupsProps) {
     ),
     [display, orgId],
   );
-  return <GroupedList groups={groups} keyOf={idOf} nameOf={nameOf} row={row} />;
+  // In a large community somebody always comes or goes, and the others would move under the hand.
+  const { isPointing, pointing } = usePointing();
+  const [shown, show] = useState(groups);
+  if (!isPointing && shown !== groups) show(groups);
+  return (
+    <div {...pointing}>
+      <GroupedList groups={shown} keyOf={idOf} nameOf={nameOf} row={row} />
+    </div>
+  );
 }
 
 const idOf = ({ id }: Member) => id;

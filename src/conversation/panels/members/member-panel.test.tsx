@@ -1,4 +1,4 @@
-import { act, screen } from "@testing-library/react";
+import { act, fireEvent, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test, vi } from "vitest";
 import { ApiError } from "../../../application/api/api";
@@ -85,6 +85,22 @@ test("the members come with the connection, and again when something has changed
   answer("ADMIN");
   act(() => engine.state.update((state) => ({ ...state, communitiesRev: performance.now() })));
   await screen.findByRole("region", { name: "Admin, 1" });
+});
+
+test("who comes online moves nobody while somebody points at the members", async () => {
+  const [ben, zoe] = [makeUser("ben"), makeUser("zoe", { online: true })];
+  const { state } = await renderSignedIn(
+    <MemberListPanel conversation={group} section="dms" onClose={() => {}} />,
+    {
+      state: { conversations: byId(group), users: knownUsers(ben, zoe) },
+      answers: { "GET /v1/conversations/g1/members": { members: [ben, zoe] } },
+    },
+  );
+  fireEvent.pointerMove(await screen.findByRole("region", { name: "Online, 1" }));
+  act(() => state.update((current) => ({ ...current, users: knownUsers({ ...ben, online: true }, zoe) })));
+  expect(screen.queryByRole("region", { name: "Online, 2" })).toBeNull();
+  fireEvent.pointerMove(document.body);
+  await screen.findByRole("region", { name: "Online, 2" });
 });
 
 test.each([

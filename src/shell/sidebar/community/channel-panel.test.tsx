@@ -47,6 +47,28 @@ test("a ticket that was closed stands in its opener's list until they have read 
   expect(listed()).toEqual([]);
 });
 
+test("what was read in a folded category makes room only once nobody points at the list", async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const channel = (id: string) => makeConversation(id, { type: "CHANNEL", orgId: "club", name: id });
+  const summary = { id: "ants", mentions: 0, readUpTo: 0, lastActivityAt: 0, draft: "", ...NOTHING_SAID };
+  const unread = (count: number) => ({ local: byId({ ...summary, unread: count }) });
+  const { state } = await renderSignedIn(<ChannelPanel orgId="club" />, {
+    state: {
+      orgs: [makeOrg("club")],
+      conversations: byId(channel("ants"), channel("zoo")),
+      nav: { club: { ...EMPTY_WORKSPACE_PREFS, collapsed: ["category:none"] } },
+      ...unread(1),
+    },
+  });
+  const listed = () => screen.queryAllByRole("link").length;
+  fireEvent.pointerMove(screen.getByRole("link", { name: /ants/ }));
+  act(() => state.update((current) => ({ ...current, ...unread(0) })));
+  expect(listed()).toBe(1);
+  await act(() => vi.advanceTimersByTimeAsync(5000));
+  expect(listed()).toBe(0);
+});
+
 const CATEGORIES = ["Plans", "Fun"].map((name, position) => ({ id: name, name, position }));
 const ROWS = ["ants", "zoo"].map((name, position) =>
   makeChannelRow(makeConversation(name, { name, categoryId: "Fun", position }), true, 0, 0, false, false),

@@ -1,11 +1,12 @@
 /** A community's channels by category, as the user has arranged them, and as its managers may rearrange them. */
 import { ListFilter } from "lucide-react";
-import { useMemo, useRef } from "react";
+import { useMemo, useRef, useState } from "react";
 import { hasLastAnswer, nextMuteEnd } from "../../../application/lists/conversation-lists";
 import { useAppState, useServerFeature } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
 import { useOwnDialog } from "../../../application/ui/dialogs/own-dialog";
 import { useDragReorder } from "../../../application/ui/lists/drag-reorder";
+import { usePointing } from "../../../application/ui/lists/use-pointing";
 import { useRedrawAt } from "../../../application/ui/redraw-at";
 import { useCommunityChannels } from "../../../community/channels/channel-lists";
 import {
@@ -14,9 +15,10 @@ import {
   filterChannelGroups,
   getCommunityCategories,
   listCommunityChannelRows,
+  unreadJoinedChannelIds,
 } from "../../../community/channels/channel-tree";
 import { useOrgDetail } from "../../../community/permissions/access";
-import { communityPart, shared } from "../../lists/shown-conversations";
+import { communityPart, sameIds, shared } from "../../lists/shown-conversations";
 import { useShownRoute } from "../../shown-route";
 import { useListFilters, usePlacedIds } from "../list-filters";
 import { CategorySection } from "./category-section";
@@ -49,11 +51,13 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   const placed = usePlacedIds(orgId);
   const hidden = new Set(prefs?.hidden);
   const filters = useListFilters(orgId);
+  const { calling, pointing } = useCallingRows(rows, conversationId);
   const groups = filterChannelGroups(rows, categories, {
     placed,
-    keepEmpty: perms.canCreateChannels || perms.canManageChannels,
+    keepEmpty: categories.some(({ canCreateChannels, canManage }) => canCreateChannels || canManage),
     collapsed: new Set(prefs?.collapsed),
     selectedId: conversationId,
+    calling,
     notSent: useAppState((state) => state.notSent),
     hidden,
     ...filters,
@@ -73,7 +77,7 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   const { show, ui } = dialog;
   const place = useMemo(() => ({ orgId, perms, show, saveLayout }), [orgId, perms, show, saveLayout]);
   return (
-    <div ref={list} className="channel-panel">
+    <div ref={list} className="channel-panel" {...pointing}>
       {rows.length === 0 && groups.length === 0 && <p className="sidebar-note">No channels here yet.</p>}
       {rows.length > 0 && groups.length === 0 && filters.unreadOnly && (
         <p className="sidebar-note">No unread channels here.</p>
@@ -108,6 +112,16 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
       {ui}
     </div>
   );
+}
+
+/** None comes or goes while somebody points at the list: a press would get the neighbour of what it was meant for. */
+function useCallingRows(rows: readonly ChannelRow[], openId: string | null) {
+  const { isPointing, pointing } = usePointing();
+  const [calling, call] = useState<readonly string[]>([]);
+  const known = isPointing ? calling : unreadJoinedChannelIds(rows);
+  const next = openId === null || known.includes(openId) ? known : [...known, openId];
+  if (!sameIds(calling, next)) call(next);
+  return { calling: next, pointing };
 }
 
 function useChannelRows(orgId: string, openId: string | null): readonly ChannelRow[] {

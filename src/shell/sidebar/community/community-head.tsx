@@ -9,7 +9,7 @@ import { CountMark } from "../../../application/ui/count-mark";
 import { contextMenuHandlers } from "../../../application/ui/menus/menu";
 import { usePhotoUrl } from "../../../application/ui/pictures/user-photos";
 import { useWaitingTotal } from "../../../community/moderation/waiting-counts";
-import { useIsLeader, useOrgDetail } from "../../../community/permissions/access";
+import { useOrgDetail } from "../../../community/permissions/access";
 import { formatMemberCount } from "../../../i18n/numbers";
 import type { useCommunityMenu } from "../../menus/community-menu";
 
@@ -50,7 +50,8 @@ interface CommunityTopProps {
 /** What stands over the channels and scrolls with them. */
 export function CommunityTop({ org, section, hasLook }: CommunityTopProps) {
   const dialogs = useShellDialogs();
-  const { canInvite, canManageOrg } = useTopRights(org.id);
+  const { perms } = useOrgDetail(org.id);
+  const { canInvite = perms.canInvite, canManageOrg = perms.canManageOrg } = org;
   // The lobby shows it larger.
   const hasBanner = hasLook && section !== "lobby";
   const bannerRev = hasBanner ? org.bannerRev : null;
@@ -85,11 +86,4 @@ export function CommunityTop({ org, section, hasLook }: CommunityTopProps) {
       )}
     </>
   );
-}
-
-/** Whoever leads the community may do both. Of others the service says it, and until then they are offered nothing. */
-function useTopRights(orgId: string) {
-  const isLeader = useIsLeader(orgId);
-  const { canInvite, canManageOrg } = useOrgDetail(orgId).perms;
-  return { canInvite: isLeader || canInvite, canManageOrg: isLeader || canManageOrg };
 }
