@@ -52,3 +52,20 @@ test("the tools cover no words, but for the end of the line above a message that
     1,
   );
 });
+
+test("on its way to the tools above a long message, a hand may cross the message before it", async () => {
+  const page = await open("n=60&still");
+  const long =
+    "A line that ends where the tools would be, as most of them do when people write a lot ".repeat(4);
+  await page.evaluate((text) => {
+    for (const id of ["m57", "m58"]) window.timeline.change(id, { text, reactions: {} });
+  }, long);
+  await page.locator("#msg-m58").hover();
+  const tool = page.locator("#msg-m58").getByRole("button", { name: "Reply", exact: true });
+  const { x = 0, y = 0 } = (await tool.boundingBox()) ?? {};
+  await page.mouse.move(x - 200, y + 8, { steps: 5 });
+  await page.waitForTimeout(100);
+  expect(await page.locator("#msg-m57:hover").count()).toBe(1);
+  await page.mouse.move(x + 8, y + 8, { steps: 5 });
+  expect(await page.locator("#msg-m58 .message-tools:hover").count()).toBe(1);
+});

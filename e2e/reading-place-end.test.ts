@@ -50,6 +50,51 @@ test("whoever is at the end stays there while the newest message grows by what i
   expect(await pixelsBelow(page)).toBe(0);
 });
 
+test("what somebody is about to press stays under their hand, and a pointer that was left lying there holds nothing back", async () => {
+  const talk = await open("n=60&still");
+  const tool = talk.locator("#msg-m58").getByRole("button", { name: "Forward" });
+  await talk.locator("#msg-m58").hover();
+  await tool.hover();
+  const place = await tool.boundingBox();
+  await talk.evaluate(() => window.timeline.arrive());
+  await talk.locator("#msg-m60").waitFor();
+  expect(await tool.boundingBox()).toEqual(place);
+  await expect.poll(() => pixelsBelow(talk)).toBe(0);
+
+  await talk.evaluate(() => window.timeline.arrive());
+  await stillness(talk);
+  expect(await pixelsBelow(talk)).toBe(0);
+  // Pressed again, the pointer would meet the tools of another message.
+  expect(await talk.locator(".message-tools:hover").count()).toBe(0);
+});
+
+test("whoever was led to a message near the end follows what comes after it", async () => {
+  const talk = await open("n=60&still");
+  await talk.evaluate(() => window.timeline.jump("m58"));
+  await talk.locator("#msg-m58.highlight").waitFor();
+  for (let count = 0; count < 10; count++) await talk.evaluate(() => window.timeline.arrive());
+  await stillness(talk);
+  expect(await pixelsBelow(talk)).toBe(0);
+});
+
+test("after a click among the messages, the page keys turn the timeline, unless a long text needs them", async () => {
+  const talk = await open("n=60&still");
+  const top = () => talk.locator(".message-list-log").evaluate((log) => log.scrollTop);
+  await talk.mouse.click(450, 500);
+  const end = await top();
+  await talk.keyboard.press("PageUp");
+  const above = await top();
+  expect(above).toBeLessThan(end - 300);
+  await talk.getByRole("textbox").fill("A long story\n".repeat(40));
+  await stillness(talk);
+  await talk.keyboard.press("PageUp");
+  await stillness(talk);
+  expect(await top()).toBe(above);
+  await talk.getByRole("textbox").fill("Short");
+  await talk.keyboard.press("PageDown");
+  expect(await top()).toBeGreaterThan(above + 300);
+});
+
 test("a conversation that is little higher than its window opens at its very end", async () => {
   const small = await open("n=8&still&whole");
   const overflow = await small

@@ -140,20 +140,17 @@ function neighbourOf(content: HTMLElement | null, row: HTMLElement, step: 1 | -1
   return next ?? (step < 0 ? (content?.querySelector<HTMLElement>("button") ?? undefined) : undefined);
 }
 
-/** On its way to buttons that stand above their message, a hand crosses the message before it. */
+/** On its way to the tools of one message, a hand crosses others, whose tools would come under it. */
 const CROSSING_MS = 300;
 
 /** The rows that are pointed at or have the focus. */
 function useRowsAtHand(rowAt: (target: EventTarget | null) => HTMLElement | null) {
   const [pointed, setPointed] = useState<HTMLElement | null>(null);
-  const way = useRef<{ to: HTMLElement | null; timer?: ReturnType<typeof setTimeout> }>({ to: null });
-  const pointAt = (row: HTMLElement | null) => {
-    if (row === way.current.to) return;
-    clearTimeout(way.current.timer);
-    const isAbove = pointed?.querySelector(":scope > .message-tools:not(.beside)");
-    if (!isAbove) setPointed(row);
-    way.current = { to: row, timer: isAbove ? setTimeout(() => setPointed(row), CROSSING_MS) : undefined };
-  };
+  const [entered, setEntered] = useState<HTMLElement | null>(null);
+  useEffect(() => {
+    const timer = setTimeout(() => setPointed(entered), pointed ? CROSSING_MS : 0);
+    return () => clearTimeout(timer);
+  }, [entered, pointed]);
   const [focused, setFocused] = useState<HTMLElement | null>(null);
   const noteFocus = useEffectEvent(({ target }: Event) => {
     setFocused(target instanceof Element && target.matches(":focus-visible") ? rowAt(target) : null);
@@ -165,10 +162,11 @@ function useRowsAtHand(rowAt: (target: EventTarget | null) => HTMLElement | null
     return () => document.removeEventListener("focusin", listen);
   }, []);
   const listeners = {
-    onPointerOver: ({ target, pointerType }: PointerEvent) => {
-      if (pointerType === "mouse") pointAt(rowAt(target));
+    // Only a hand moves it: what comes to lie under a pointer at rest, as when somebody writes, nobody has pointed at.
+    onPointerMoveCapture: ({ target, pointerType }: PointerEvent) => {
+      if (pointerType === "mouse") setEntered(rowAt(target));
     },
-    onPointerLeave: () => pointAt(null),
+    onPointerLeave: () => setEntered(null),
     onBlur: ({ relatedTarget }: FocusEvent) => {
       if (!rowAt(relatedTarget)) setFocused(null);
     },

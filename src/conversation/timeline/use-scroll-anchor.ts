@@ -6,11 +6,16 @@
  */
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { dialogFocusStack } from "../../application/ui/keys/focus";
+import { areaAround } from "../../application/ui/keys/focus-stops";
 import { useReducedMotion } from "../../people/look/motion";
 
 /** Whoever is this near to the end follows it. */
 const STICK_TO_BOTTOM_PX = 120;
 const READER_EVENTS = ["wheel", "touchstart", "pointerdown", "keydown"] as const;
+/** As browsers turn them: some lines stay in sight. */
+const PAGE = 7 / 8;
+/** From the last movement of a hand to its press. */
+const AIMING_MS = 1000;
 
 interface ScrollEntry {
   message: { id: string; outgoing: boolean; status: string };
@@ -56,6 +61,9 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
   const place = useRef({ below: 0, atBottom: true, scrollTop: 0, topRow: null as Element | null, top: 0 });
   /** Where a jump has led to: it stays in the middle until the reader scrolls, touches or writes. */
   const target = useRef<{ row: Element; hasArrived: boolean } | null>(null);
+  const movedAt = useRef(Number.NEGATIVE_INFINITY);
+  /** What somebody is about to press stays under their hand, and the end is followed after that. */
+  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [away, setAway] = useState(false);
   const [unseen, setUnseen] = useState(0);
   const motion = useReducedMotion() ? "instant" : "smooth";
@@ -80,14 +88,21 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
     const box = scroller.current;
     const arrived = arrivedSince(previous.current, entries);
     const isWritten = hasWritten(previous.current, entries);
-    previous.current = entries;
     if (!box) return;
     const { atBottom, topRow, top } = place.current;
     // Whoever was led to a message at the end follows what comes after it.
     const isFollowedOn = arrived > 0 && atBottom && target.current?.hasArrived;
     if (isWritten || isFollowedOn) target.current = null;
-    const isHeld = following.current || target.current !== null;
-    if (!initialised.current || isWritten || (atBottom && !detached && !isHeld)) {
+    const isFollowed = atBottom && !detached && !following.current && !target.current;
+    const aimingMs = movedAt.current + AIMING_MS - performance.now();
+    clearTimeout(rest.current);
+    rest.current = undefined;
+    if (isFollowed && arrived > 0 && !isWritten && aimingMs > 0) {
+      rest.current = setTimeout(() => settle(), aimingMs);
+      return;
+    }
+    previous.current = entries;
+    if (!initialised.current || isWritten || isFollowed) {
       scrollToEnd(box, "instant");
     } else {
       if (topRow?.isConnected && !following.current) box.scrollTop += topOf(topRow) - top;
@@ -101,7 +116,7 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
 
   const onResize = useEffectEvent(() => {
     const box = scroller.current;
-    if (!box || !initialised.current) return;
+    if (!box || !initialised.current || rest.current) return;
     if (target.current) {
       if (target.current.hasArrived) box.scrollTop = centringTop(box, target.current.row);
     } else if (pixelsBelow(box) > place.current.below + 1) {
@@ -141,9 +156,22 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
     for (const element of [box, ...box.children]) resized.observe(element);
     const listening = new AbortController();
     const { signal } = listening;
+    const turnPage = (event: KeyboardEvent) => {
+      const pages = pagesAsked(event);
+      if (pages === 0) return;
+      event.preventDefault();
+      release();
+      box.scrollBy({ top: pages * PAGE * box.clientHeight });
+    };
+    areaAround(box)?.addEventListener("keydown", turnPage, { signal });
+    const noteHand = ({ timeStamp }: PointerEvent) => {
+      movedAt.current = timeStamp;
+    };
+    box.addEventListener("pointermove", noteHand, { signal });
     for (const name of READER_EVENTS) box.addEventListener(name, release, { passive: true, signal });
     box.addEventListener("scrollend", () => onScrollEnd(), { signal });
     return () => {
+      clearTimeout(rest.current);
       resized.disconnect();
       listening.abort();
     };
@@ -175,6 +203,12 @@ function isBusy(): boolean {
   const { activeElement } = document;
   const isWriting = activeElement instanceof HTMLTextAreaElement && activeElement.value !== "";
   return isWriting || dialogFocusStack.length > 0;
+}
+
+/** A text field keeps these keys for itself, also where its text has nothing to scroll: then they mean the timeline beside it. */
+function pagesAsked({ key, shiftKey, target: field }: KeyboardEvent): number {
+  const isWhole = field instanceof HTMLTextAreaElement && field.scrollHeight <= field.clientHeight;
+  return (isWhole && !shiftKey && { PageUp: -1, PageDown: 1 }[key]) || 0;
 }
 
 /** Whoever writes wants to see what they have written. */

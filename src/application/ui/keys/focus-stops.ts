@@ -16,8 +16,8 @@ export function stopsIn(container: HTMLElement): HTMLElement[] {
 const AREAS =
   '[role="menu"], [role="dialog"], [role="main"], [role="complementary"], .page-frame, aside, main, nav';
 
-export function areaAround(element: Element | null): Element | undefined {
-  return element?.closest(AREAS) ?? undefined;
+export function areaAround(element: Element | null): HTMLElement | undefined {
+  return element?.closest<HTMLElement>(AREAS) ?? undefined;
 }
 
 /** Whether keys typed at this element are text for a field. */
