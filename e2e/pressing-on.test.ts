@@ -26,7 +26,9 @@ const enterOn = async (name: string) => {
 };
 
 const { users } = await ask(service, ben, "GET /v1/users/search?q=ada");
-const ada = { userId: users[0].id };
+const direct = await openDirect(service, ben, { userId: users[0].id });
+await say(service, ben, direct, "Are you there?");
+await page.getByRole("link", { name: "Home and messages, 1 unread" }).waitFor();
 /** Sooner, the next one would be the second of a double one. */
 const pressOn = async (key: string) => {
   await page.waitForTimeout(600);
@@ -34,9 +36,6 @@ const pressOn = async (key: string) => {
 };
 
 test("what ends a call begins no other one", async () => {
-  const direct = await openDirect(service, ben, ada);
-  await say(service, ben, direct, "Are you there?");
-  await page.getByRole("link", { name: "Home and messages, 1 unread" }).waitFor();
   const ring = [direct, "Start a voice call"] as const;
   const inCorner = () => enterOn("Minimise the call").then(() => enterOn("Hang up"));
   const ways = [
@@ -62,8 +61,46 @@ test("what ends a call begins no other one", async () => {
   }
 });
 
+test("what a click has opened sends no draft once it is closed otherwise", async () => {
+  const box = page.getByRole("textbox", { name: "Message Ben" });
+  const call = page.getByRole("region", { name: "Call with Ben" });
+  const line = page.getByRole("article").filter({ hasText: "Never mind" });
+  await follow(page, `/home/c/${direct}`);
+  await box.fill("Never mind");
+  await box.press("Enter");
+  const ring = async () => {
+    const begun = page.waitForResponse("**/v1/calls");
+    await button("Start a voice call").click();
+    await begun;
+    await call.waitFor();
+  };
+  const ends = {
+    "Hang up": () => ring().then(() => enterOn("Hang up")),
+    "their hanging up": async () => {
+      await ring();
+      const { calls } = await ask(service, ben, "GET /v1/calls/active");
+      await ask(service, ben, `POST /v1/calls/${calls[0].id}/decline`, { reason: "declined" });
+    },
+    "a deletion": async () => {
+      await line.click({ button: "right" });
+      await page.getByRole("menuitem", { name: "Delete" }).click();
+      await enterOn("Delete");
+      await line.waitFor({ state: "detached" });
+    },
+  };
+  for (const [name, end] of Object.entries(ends)) {
+    await box.fill("Half a ");
+    await end();
+    await call.waitFor({ state: "detached" });
+    await pressOn("Enter");
+    await page.keyboard.type("sentence");
+    expect([name, await box.inputValue()]).toEqual([name, "Half a sentence"]);
+  }
+  await box.fill("");
+});
+
 test("with the last request declined, nothing is written into the search beside it", async () => {
-  await ask(service, ben, "POST /v1/connections", ada);
+  await ask(service, ben, "POST /v1/connections", { userId: users[0].id });
   await follow(page, "/friends");
   await page.getByRole("tab", { name: /^Pending/ }).click();
   await enterOn("Decline Ben");

@@ -32,6 +32,16 @@ export async function ensureConversation(engine: Engine, id: string): Promise<Co
   return engine.state.get().conversations[id] ?? (await fetchConversation(engine, id));
 }
 
+/** The service has opened it for the user, and answered with it: it shows at once. */
+export function enterConversation(engine: Engine, conversation: Conversation): string {
+  const { id } = conversation;
+  if (!Object.hasOwn(engine.state.get().conversations, id)) {
+    engine.state.update((state) => withConversation(state, conversation));
+    tellEntered(engine, [conversation]);
+  }
+  return id;
+}
+
 export function fetchConversation(engine: Engine, id: string): Promise<Conversation | null> {
   return memory(engine).fetches.join(id, async () => {
     for (let tries = 1; ; tries += 1) {
@@ -122,7 +132,7 @@ async function loadChanged(engine: Engine, changed: readonly string[]): Promise<
   await Promise.all(loads.map((load) => untilAnswered(engine, load)));
 }
 
-/** One that exists opens at once. Answers the id also when it has become invisible to the user meanwhile. */
+/** Answers its id. One that exists opens at once. */
 export async function openDirectConversation(engine: Engine, userId: string): Promise<string> {
   const known = Object.values(engine.state.get().conversations).find(
     (conversation) => otherDmMember(conversation, engine.device.userId)?.id === userId,
@@ -131,8 +141,7 @@ export async function openDirectConversation(engine: Engine, userId: string): Pr
   const { conversation } = await engine.api.json("POST", "/v1/conversations/dm", ConversationAnswer, {
     body: { userId },
   });
-  await ensureConversation(engine, conversation.id);
-  return conversation.id;
+  return enterConversation(engine, conversation);
 }
 
 export const CONVERSATIONS: EngineArea = {

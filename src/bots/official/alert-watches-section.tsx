@@ -146,10 +146,7 @@ function NewWatchForm({ orgId, defaultMessage, action, onAdd }: NewWatchFormProp
         value={message}
         onChange={setMessage}
       />
-      <PlaceholderChips
-        placeholders={ALERT_PLACEHOLDERS}
-        onPick={(placeholder) => setMessage(message + placeholder)}
-      />
+      <PlaceholderChips placeholders={ALERT_PLACEHOLDERS} />
       <button
         type="button"
         className="button small alert-watches-section-add"

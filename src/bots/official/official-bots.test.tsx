@@ -1,4 +1,4 @@
-import { act, screen, waitFor, within } from "@testing-library/react";
+import { act, fireEvent, screen, waitFor, within } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import * as v from "valibot";
 import { expect, test } from "vitest";
@@ -80,6 +80,27 @@ test("what two people add at the same time is all there", async () => {
   await userEvent.click(dialog.getByRole("button", { name: "Save" }));
   await dialog.findByRole("button", { name: "Saved" });
   expect(kept.settings).toEqual({ commands: [command("rules"), command("times"), command("shop")] });
+});
+
+test("a placeholder comes to where the cursor is, and the text keeps the focus", async () => {
+  document.execCommand = (_command, _showUi, text = "") => {
+    const field = document.activeElement as HTMLTextAreaElement;
+    field.setRangeText(text, field.selectionStart, field.selectionEnd, "end");
+    return fireEvent.input(field);
+  };
+  await show("welcomer", { enabled: true, settings: { messages: ["Hi !", "Bye"] } });
+  const dialog = await open("welcomer");
+  const greeting = (number: number) =>
+    dialog.getByRole<HTMLTextAreaElement>("textbox", { name: `Greeting ${number}` });
+  await userEvent.type(greeting(1), "dear ", { initialSelectionStart: 3, initialSelectionEnd: 3 });
+  await userEvent.click(dialog.getByRole("button", { name: "{user}" }));
+  expect(greeting(1).value).toBe("Hi dear {user}!");
+  expect(document.activeElement).toBe(greeting(1));
+  // By keys one comes there from the last text.
+  dialog.getByRole("button", { name: "{name}" }).focus();
+  await userEvent.keyboard("{Enter}");
+  expect(greeting(2).value).toBe("Bye{name}");
+  expect(document.activeElement).toBe(greeting(2));
 });
 
 test("a reward's level can be cleared and written anew", async () => {

@@ -7,6 +7,7 @@ import { KeptChoice } from "../../community/pickers/kept-choice";
 import { ROLE, RoleName, rolesGroup } from "../../community/pickers/role-choice";
 import { useActiveRoleChoices, useGivableRoleChoices } from "../../community/roles/known-roles";
 import type { RoleChoice } from "../../community/roles/roles-api";
+import { typeInto } from "../../conversation/composer/type-into";
 import "./setting-fields.css";
 
 interface BotSettingFieldProps {
@@ -117,13 +118,13 @@ export function ExcludedChannelsPicker({ orgId, label, value, most, onChange }: 
   );
 }
 
-interface PlaceholderChipsProps {
-  placeholders: readonly string[];
-  onPick: (placeholder: string) => void;
-}
-
-/** Each writes itself at the end of the text. */
-export function PlaceholderChips({ placeholders, onPick }: PlaceholderChipsProps) {
+/** Each writes itself where the cursor stands, in the text before them or in the one that has the focus. */
+export function PlaceholderChips({ placeholders }: { placeholders: readonly string[] }) {
+  const write = (chip: HTMLElement, placeholder: string) => {
+    const texts = [...(chip.closest("fieldset")?.querySelectorAll("textarea") ?? [])];
+    const text = texts.find((one) => one === document.activeElement) ?? texts.at(-1);
+    if (text) typeInto(text, placeholder);
+  };
   return (
     <div className="setting-fields-chips">
       {placeholders.map((placeholder) => (
@@ -131,7 +132,9 @@ export function PlaceholderChips({ placeholders, onPick }: PlaceholderChipsProps
           key={placeholder}
           type="button"
           className="chip setting-fields-placeholder"
-          onClick={() => onPick(placeholder)}
+          // The focus stays in the text.
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={({ currentTarget }) => write(currentTarget, placeholder)}
         >
           {placeholder}
         </button>

@@ -4,7 +4,7 @@ import { integer, orNull, record, shownName, shownWords } from "../../../contrac
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { refreshCommunities } from "../../application/engine/connection/places";
-import { conversationChanged } from "../../application/engine/conversations";
+import { conversationChanged, ensureConversation } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
 
 const TicketPanel = record({
@@ -88,7 +88,8 @@ export async function openTicket(
 ): Promise<TicketRecord> {
   const body = { ...(panelId && { panelId }), about, notABugReport };
   const { ticket } = await engine.api.json("POST", path`/v1/orgs/${orgId}/tickets`, TicketAnswer, { body });
-  await showTicket(engine, ticket);
+  void refreshCommunities(engine);
+  await ensureConversation(engine, ticket.channelId);
   return ticket;
 }
 

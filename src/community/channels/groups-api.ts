@@ -2,7 +2,7 @@
 import { ConversationAnswer } from "../../../contract/conversations/conversation-records";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
-import { ensureConversation } from "../../application/engine/conversations";
+import { enterConversation } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
 import { acceptGone } from "./channels-api";
 
@@ -16,8 +16,7 @@ export async function createGroup(
   const body = { name: name.trim(), memberIds, requestId };
   const place = "/v1/conversations/group";
   const { conversation } = await engine.api.json("POST", place, ConversationAnswer, { body });
-  await ensureConversation(engine, conversation.id);
-  return conversation.id;
+  return enterConversation(engine, conversation);
 }
 
 export async function addMember({ api }: ApiOwner, conversationId: string, userId: string): Promise<void> {

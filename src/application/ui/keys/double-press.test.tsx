@@ -24,6 +24,16 @@ test("the second press of a double click doesn't reach what the first has put th
   press(1);
   press(2);
   expect(names()).toEqual(["Let in Ben", "Let in Cleo"]);
-  press(1);
+  press(3);
   expect(names()).toEqual(["Let in Cleo"]);
+});
+
+test("whoever presses down a list sees what comes, and means it", async () => {
+  render(<Queue />);
+  for (const detail of [1, 2]) {
+    const [first] = screen.getAllByRole("button");
+    for (const tell of [fireEvent.mouseDown, fireEvent.click]) tell(first as HTMLElement, { detail });
+    await new Promise((done) => setTimeout(done, 450));
+  }
+  expect(screen.getAllByRole("button")).toHaveLength(1);
 });

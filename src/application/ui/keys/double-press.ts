@@ -1,16 +1,24 @@
 /**
  * The second press of a double click is for what the first one has pressed, and not for what has come there since: it would
- * close a dialog as it opens, record in place of sending, or let the next person in as well.
+ * close a dialog as it opens, record in place of sending, or let the next person in as well. Whoever presses more slowly, or
+ * once more, means what has come.
  */
 const CONTROLS = "a, button, input, label, select, summary, textarea";
+const DOUBLE_MS = 400;
 
 let pressed: Element | null = null;
+let pressedAt = 0;
+let isStray = false;
 
 for (const name of ["mousedown", "click", "dblclick"] as const) {
   const hear = (event: MouseEvent) => {
-    const control = event.target instanceof Element ? event.target.closest(CONTROLS) : null;
-    if (name === "mousedown" && event.detail < 2) pressed = control;
-    if (event.detail < 2 || control === pressed) return;
+    const { detail, target, timeStamp } = event;
+    if (name === "mousedown") {
+      const control = target instanceof Element ? target.closest(CONTROLS) : null;
+      isStray = detail === 2 && control !== pressed && timeStamp - pressedAt < DOUBLE_MS;
+      if (!isStray) [pressed, pressedAt] = [control, timeStamp];
+    }
+    if (!isStray || detail !== 2) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };

@@ -53,6 +53,8 @@ const isCovered = () =>
 
 /** It was asked for while something lay above the place. */
 let isOwed = false;
+/** They are leaving that by the mouse or Escape. Otherwise, an Enter that follows isn't meant for the draft below. */
+let isLeaving = false;
 
 /** Until that box is there, no other one hears what is typed. */
 function focusBox(): void {
@@ -102,11 +104,16 @@ const isWritingElsewhere = () => isInField() && !boxWithFocus();
 /** A letter chooses something there, or is written. */
 const isHeard = () => isInField() || document.activeElement?.matches("select") === true;
 
-// As on some systems, a button takes the focus from no text field.
-window.addEventListener("mousedown", (event) => {
-  const isButton = event.target instanceof Element && event.target.closest("button") !== null;
-  if (isButton && isInField() && !isCovered()) event.preventDefault();
-});
+window.addEventListener(
+  "mousedown",
+  (event) => {
+    isLeaving = isCovered();
+    // As on some systems, a button takes the focus from no text field.
+    const isButton = event.target instanceof Element && event.target.closest("button") !== null;
+    if (isButton && isInField() && !isLeaving) event.preventDefault();
+  },
+  { capture: true },
+);
 
 for (const name of ["click", "contextmenu"] as const) {
   window.addEventListener(
@@ -133,8 +140,12 @@ function comeBack(isToBox: boolean): void {
   if (isForNobody) boxWithFocus()?.field.current?.blur();
   else if (isToBox && !isWritingElsewhere()) focusBox();
 }
-// The focus may have been given back to another box.
-whenUncovered.add(() => comeBack(isOwed));
+whenUncovered.add((isGivenBack) => {
+  const field = boxWithFocus()?.field.current;
+  if (isGivenBack && !isLeaving && field?.value) field.blur();
+  // The focus may have been given back to another box.
+  comeBack(isOwed);
+});
 
 const CONTROLS = "a, button, summary, input";
 
@@ -143,6 +154,7 @@ window.addEventListener(
   "keydown",
   (event) => {
     const { key, timeStamp } = event;
+    isLeaving = key === "Escape";
     const isPress = (key === " " || key === "Enter") && document.activeElement?.matches(CONTROLS);
     const isAmidWords = timeStamp - typedAt < PAUSE_MS;
     // Shift only leads to the next letter.

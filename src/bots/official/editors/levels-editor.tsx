@@ -57,10 +57,7 @@ export function LevelsSettingsEditor({ settings, change, community }: EditorProp
           value={levelUpMessage ?? ""}
           onChange={(text) => change({ levelUpMessage: text || null })}
         />
-        <PlaceholderChips
-          placeholders={LEVEL_UP_PLACEHOLDERS}
-          onPick={(placeholder) => change({ levelUpMessage: `${levelUpMessage ?? ""}${placeholder}` })}
-        />
+        <PlaceholderChips placeholders={LEVEL_UP_PLACEHOLDERS} />
       </BotSettingField>
     </>
   );

@@ -53,10 +53,7 @@ export function WelcomerSettingsEditor(props: EditorProps<"welcomer">) {
             )}
           </div>
         ))}
-        <PlaceholderChips
-          placeholders={GREETING_PLACEHOLDERS}
-          onPick={(placeholder) => write(messages.length - 1, `${messages.at(-1) ?? ""}${placeholder}`)}
-        />
+        <PlaceholderChips placeholders={GREETING_PLACEHOLDERS} />
         <AddButton
           label="Add a greeting"
           disabled={messages.length >= LIMITS.welcomeLines}
