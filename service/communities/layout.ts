@@ -25,7 +25,7 @@ import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describeCategories } from "./describe-org";
-import { countOthers, syncChannels, viewersOf } from "./letting-in";
+import { countOthers, syncChannels } from "./letting-in";
 
 const MOST_CATEGORIES = 50;
 
@@ -223,7 +223,6 @@ async function arrange(
   if (layout.categories.length > 0) demand(standing.rights, "channels.manage", MANAGE);
   const known = layout.categories.filter((id) => categories.get(id)?.orgId === org.id);
   if (known.length + layout.channels.length === 0) return { removed: 0, closed: 0 };
-  const viewers = viewersOf(service, seen);
   const { lost, closed } = service.store.together(() => {
     log(service, org.id, userId, { action: "channel.order" });
     for (const [position, id] of known.entries()) categories.update(id, { position });
@@ -240,7 +239,7 @@ async function arrange(
     }
     if (fromElsewhere.size === 0) return { lost: [], closed };
     const changed = channelsIn(service, org.id).filter(({ id }) => fromElsewhere.has(id));
-    return { lost: syncChannels(service, org, undefined, changed, viewers), closed };
+    return { lost: syncChannels(service, org, undefined, changed), closed };
   });
   announceOrg(service, org.id);
   return { removed: await countOthers(lost, userId), closed };

@@ -165,26 +165,20 @@ test.each([
 });
 
 test("whoever closes a place to thousands hears how many have lost it", async () => {
-  const role = await newRole(service, { orgId, owner: ada, members, channels }, "Watch", []);
   const { category } = await ask(service, ada, `POST ${org}/categories`, { name: "Staff" });
   const [channelPlace, categoryPlace] = [`/v1/conversations/${general}`, `/v1/categories/${category.id}`];
-  const change = async (place: string, subject: string, allow: string[], deny: string[]) =>
-    (await ask(service, ada, `PUT ${place}/overwrites`, { subject, allow, deny })).removed;
-  const close = (place: string) => change(place, "everyone", [], ["channels.view"]);
+  const deny = async (place: string, ...denied: string[]) =>
+    (await ask(service, ada, `PUT ${place}/overwrites`, { subject: "everyone", allow: [], deny: denied }))
+      .removed;
+  const close = (place: string) => deny(place, "channels.view");
   const inside = (count: number) => expect.poll(memberCount, { timeout: 20_000 }).toBe(count);
   const openAgain = async (place: string) => {
     await inside(1);
-    expect(await change(place, "everyone", [], [])).toBe(0);
+    expect(await deny(place)).toBe(0);
     await inside(CROWD + 3);
   };
   await inside(CROWD + 3);
 
-  expect(await close(channelPlace)).toBe(CROWD + 2);
-  // Most of them are still on their way out, and lose nothing by this.
-  expect(await change(channelPlace, role.id, ["channels.view"], [])).toBe(0);
-  await inside(1);
-  expect(await change(channelPlace, "everyone", [], [])).toBe(0);
-  // Nor has everybody come in again.
   expect(await close(channelPlace)).toBe(CROWD + 2);
   await openAgain(channelPlace);
 

@@ -11,7 +11,7 @@ import type { ConversationRecord, OrgMemberRecord, OrgRecord } from "../rights/r
 import { orgMemberId, type Standing } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import { type UnsettledRecord, unsettledTable } from "../rights/unsettled";
-import { standingsOf, type Viewer, viewerIn } from "../rights/viewers";
+import { standingsOf, viewerIn } from "../rights/viewers";
 import type { Service } from "../service";
 import { inTurns } from "../turns";
 
@@ -19,26 +19,15 @@ import { inTurns } from "../turns";
 const MOST_AT_ONCE = 2000;
 const PIECE = 50;
 
+/** To be counted at once: they are on their way out. */
 type People = Iterable<string> | AsyncIterable<string>;
-/** Of some channels, by their ids. */
-type Viewers = ReadonlyMap<string, Viewer>;
 
-export function viewersOf(service: Service, channels: readonly ConversationRecord[]): Viewers {
-  return new Map(
-    channels.flatMap(({ id, channel }) => (channel ? [[id, viewerIn(service, channel)] as const] : [])),
-  );
-}
-
-/**
- * Without names, it looks at everybody. Gives the people who have lost a channel, to be counted at once: of thousands only
- * those who saw it before.
- */
+/** Gives the people who lose a channel. Without names, it looks at everybody. */
 export function syncChannels(
   service: Service,
   org: OrgRecord,
   userIds?: readonly string[],
   channels = channelsIn(service, org.id),
-  before: Viewers = new Map(),
 ): People {
   const { members, membersOf } = orgTables(service);
   const count = userIds?.length ?? membersOf.count({ orgId: org.id });
@@ -46,7 +35,7 @@ export function syncChannels(
     for (const channel of channels) {
       settling.begin(service, { id: channel.id, orgId: org.id, ...decidedNow(service, channel) }, 0);
     }
-    return leaving(service, org, channels, before);
+    return leaving(service, org, channels);
   }
   const records = userIds
     ? userIds.flatMap((userId) => members.get(orgMemberId(org.id, userId)) ?? [])
@@ -66,25 +55,21 @@ export async function countOthers(people: People, ownId: string): Promise<number
   return count;
 }
 
-/**
- * Whoever is let out goes in the same order, but more slowly: nobody has gone before they are looked at here. After an
- * earlier change others are still on their way, so it goes by what was decided.
- */
+/** They go in the same order, but more slowly: nobody has gone before they are looked at here. */
 async function* leaving(
   service: Service,
   org: OrgRecord,
   channels: readonly ConversationRecord[],
-  before: Viewers,
 ): AsyncGenerator<string> {
   const { members } = conversationTables(service);
-  const now = viewersOf(service, channels);
+  const viewers = channels.flatMap(({ id, channel }) =>
+    channel ? [{ id, isSeenBy: viewerIn(service, channel) }] : [],
+  );
   for await (const page of inTurns(pagesOf(service, org))) {
     for (const standing of standingsOf(service, org, page)) {
-      const isLeaving = channels.some(({ id, channel }) => {
-        const [saw, sees] = [before.get(id), now.get(id)];
-        if (!saw || !sees || sees(standing, undefined)) return false;
+      const isLeaving = viewers.some(({ id, isSeenBy }) => {
         const member = members.get(memberId(id, standing.userId));
-        return (member || channel?.autoJoin) && saw(standing, member) && !sees(standing, member);
+        return member && !isSeenBy(standing, member);
       });
       if (isLeaving) yield standing.userId;
     }

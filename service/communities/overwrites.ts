@@ -32,7 +32,7 @@ import { demand, everyonePermissions, orgMemberId, type Standing, Standings } fr
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { countOthers, syncChannels, viewersOf } from "./letting-in";
+import { countOthers, syncChannels } from "./letting-in";
 
 const MOST_SUBJECTS = 100;
 
@@ -54,9 +54,7 @@ interface Target {
   levels: readonly { label: string; overwrites: readonly Overwrite[] }[];
   /** Whether the right to see it is enough for somebody, or they have been added. Its own overwrites can be others. */
   isSeenBy: (holder: Holder, rights: Rights, overwrites?: readonly Overwrite[]) => boolean;
-  save(overwrites: Overwrite[]): void;
-  /** Those that follow its rules, as they stand. */
-  channels(): ConversationRecord[];
+  save(overwrites: Overwrite[]): ConversationRecord[];
   /** How the log names it. */
   noted: Pick<ActivityRecord, "action" | "target">;
 }
@@ -106,15 +104,16 @@ function categoryTarget(service: Service, id: string, userId: string): Target {
     current,
     levels: [{ label: name, overwrites }],
     isSeenBy: () => true,
-    save: (changed) => categories.update(id, { overwrites: changed }),
-    channels: () => channelsIn(service, orgId).filter(({ channel }) => channel?.categoryId === id),
+    save: (changed) => {
+      categories.update(id, { overwrites: changed });
+      return channelsIn(service, orgId).filter(({ channel }) => channel?.categoryId === id);
+    },
     noted: { action: "category.access", target: null },
   };
 }
 
 function channelTarget(service: Service, id: string, userId: string): Target {
   const { conversation, standings } = visibleConversation(service, id, userId);
-  const { conversations } = conversationTables(service);
   const { channel, orgId, name } = conversation;
   const standing = orgId === null ? null : standings.in(orgId);
   if (!channel || !standing)
@@ -141,8 +140,10 @@ function channelTarget(service: Service, id: string, userId: string): Target {
       const place = { kind: channel.kind, overwrites: [...inherited.overwrites, ...own] };
       return mayView(place, holder, held, membershipOf(service, id, holder.userId));
     },
-    save: (changed) => conversations.update(id, { channel: { ...channel, overwrites: changed } }),
-    channels: () => [conversations.get(id) ?? conversation],
+    save: (changed) => {
+      const settings = { ...channel, overwrites: changed };
+      return [conversationTables(service).conversations.update(id, { channel: settings })];
+    },
     noted: { action: "channel.access", target: id },
   };
 }
@@ -187,9 +188,8 @@ async function change(service: Service, target: Target, { baseRev, ...changed }:
   if (overwrites.length > MOST_SUBJECTS) {
     throw new ApiFailure(403, "limit_reached", "There are too many rules here.");
   }
-  const viewers = viewersOf(service, target.channels());
   const lost = service.store.together(() => {
-    target.save(overwrites);
+    const channels = target.save(overwrites);
     const place = target.levels.at(-1)?.label ?? null;
     const personId = memberOfSubject(changed.subject);
     log(service, org.id, userId, {
@@ -198,7 +198,7 @@ async function change(service: Service, target: Target, { baseRev, ...changed }:
         ? { detail: `${place} · ${describeSubject(service, target.standing, changed.subject)?.label}` }
         : { detail: place, personId }),
     });
-    return syncChannels(service, org, undefined, target.channels(), viewers);
+    return syncChannels(service, org, undefined, channels);
   });
   announceOrg(service, org.id);
   // Whoever has shut themselves out notices.

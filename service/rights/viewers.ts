@@ -24,7 +24,7 @@ export function standingsOf(
 }
 
 /** Whoever isn't in the channel has no record there. */
-export type Viewer = (standing: Standing, member: Pick<MemberRecord, "wayIn"> | undefined) => boolean;
+type Viewer = (standing: Standing, member: Pick<MemberRecord, "wayIn"> | undefined) => boolean;
 
 export function viewerIn(service: Service, channel: ChannelSettings): Viewer {
   const levels = [inheritedBy(orgTables(service), channel), channel.overwrites];
