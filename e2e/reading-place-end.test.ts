@@ -68,6 +68,23 @@ test("what somebody is about to press stays under their hand, and a pointer that
   expect(await talk.locator(".message-tools:hover").count()).toBe(0);
 });
 
+test("a hand that wanders on while somebody writes soon sees what is new", async () => {
+  const talk = await open("n=60&still");
+  const wander = async () => {
+    for (const x of [300, 400, 500]) {
+      await talk.mouse.move(x, 400, { steps: 3 });
+      await talk.waitForTimeout(100);
+    }
+  };
+  await wander();
+  await talk.evaluate(() => window.timeline.arrive());
+  await wander();
+  expect(await pixelsBelow(talk)).toBeGreaterThan(0);
+  const latest = Date.now() + 2500;
+  while (Date.now() < latest) await wander();
+  expect(await pixelsBelow(talk)).toBe(0);
+});
+
 test("whoever was led to a message near the end follows what comes after it", async () => {
   const talk = await open("n=60&still");
   await talk.evaluate(() => window.timeline.jump("m58"));

@@ -14,8 +14,8 @@ const STICK_TO_BOTTOM_PX = 120;
 const READER_EVENTS = ["wheel", "touchstart", "pointerdown", "keydown"] as const;
 /** As browsers turn them: some lines stay in sight. */
 const PAGE = 7 / 8;
-/** From the last movement of a hand to its press. */
-const AIMING_MS = 1000;
+/** From what a hand on its way has aimed at to its press. */
+const AIMING_MS = 2000;
 
 interface ScrollEntry {
   message: { id: string; outgoing: boolean; status: string };
@@ -62,7 +62,7 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
   /** Where a jump has led to: it stays in the middle until the reader scrolls, touches or writes. */
   const target = useRef<{ row: Element; hasArrived: boolean } | null>(null);
   const movedAt = useRef(Number.NEGATIVE_INFINITY);
-  /** What somebody is about to press stays under their hand, and the end is followed after that. */
+  /** What somebody is about to press stays under their hand, and the end is followed soon after, wherever that wanders. */
   const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [away, setAway] = useState(false);
   const [unseen, setUnseen] = useState(0);
@@ -129,6 +129,8 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
 
   const onScroll = (): boolean => {
     const box = scroller.current;
+    // Whoever hasn't gone up still follows.
+    if (rest.current && box && box.scrollTop >= place.current.scrollTop) return true;
     // Scrolling is heard before new sizes are. Whoever has more below without having gone up hasn't scrolled away: a card
     // came under the newest message, or a panel beside the timeline, which wraps the lines anew.
     const hasGrown =
@@ -165,9 +167,14 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
     };
     areaAround(box)?.addEventListener("keydown", turnPage, { signal });
     const noteHand = ({ timeStamp }: PointerEvent) => {
-      movedAt.current = timeStamp;
+      if (!rest.current) movedAt.current = timeStamp;
+    };
+    const letGo = () => {
+      movedAt.current = Number.NEGATIVE_INFINITY;
+      if (rest.current) settle();
     };
     box.addEventListener("pointermove", noteHand, { signal });
+    box.addEventListener("pointerleave", letGo, { signal });
     for (const name of READER_EVENTS) box.addEventListener(name, release, { passive: true, signal });
     box.addEventListener("scrollend", () => onScrollEnd(), { signal });
     return () => {

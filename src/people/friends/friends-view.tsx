@@ -8,7 +8,7 @@ import { CountMark } from "../../application/ui/count-mark";
 import { useAction } from "../../application/ui/data/action";
 import { useQuestion } from "../../application/ui/dialogs/question";
 import { FailedState } from "../../application/ui/empty-state";
-import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { SearchField } from "../../application/ui/forms/search-field";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
@@ -28,7 +28,6 @@ export default function FriendsView() {
   const engine = useEngine();
   const [tab, setTab] = useState<Tab>("online");
   const [typed, setTyped] = useState("");
-  const [done, setDone] = useState<string | null>(null);
   const [changes, setChanges] = useState(0);
   const revision = useAppState(({ connectionsRev }) => connectionsRev) + changes;
   const { value: list, error } = useConnections();
@@ -42,15 +41,14 @@ export default function FriendsView() {
     busy: action.busy,
     isSearched: typed.trim() !== "",
     matches: ({ displayName, username }) => isFound(`${displayName} ${username}`),
-    run: (step, success) => {
-      setDone(null);
+    run: (step, success) =>
       void action.run(async () => {
         await step();
         await refreshConnections(engine);
         setChanges((count) => count + 1);
-        setDone(success ?? null);
-      });
-    },
+        // Over the list, it would move the next one away from the hand.
+        if (success) engine.notice("info", success);
+      }),
     ask: question.ask,
     message: ({ id }: UserSummary) => {
       writeTo(engine, id).catch(() => engine.notice("error", "Couldn't open that conversation."));
@@ -58,7 +56,6 @@ export default function FriendsView() {
   };
   const choose = (next: Tab) => {
     setTab(next);
-    setDone(null);
     action.setError(null);
   };
   const body = () => {
@@ -114,7 +111,6 @@ export default function FriendsView() {
       >
         <div className="friends-column">
           <ErrorBanner text={action.error} />
-          <InfoBanner text={done} />
           {tab !== "add" && (
             <SearchField
               label="Search friends"
