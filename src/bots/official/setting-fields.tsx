@@ -123,7 +123,9 @@ export function PlaceholderChips({ placeholders }: { placeholders: readonly stri
   const write = (chip: HTMLElement, placeholder: string) => {
     const texts = [...(chip.closest("fieldset")?.querySelectorAll("textarea") ?? [])];
     const text = texts.find((one) => one === document.activeElement) ?? texts.at(-1);
+    const isByKeys = chip === document.activeElement;
     if (text) typeInto(text, placeholder);
+    if (isByKeys) chip.focus();
   };
   return (
     <div className="setting-fields-chips">
@@ -152,10 +154,15 @@ interface LineFieldProps {
   onChange: (text: string) => void;
 }
 
+/** Browsers begin before the first word. */
+const goToEnd = (field: HTMLTextAreaElement | null) =>
+  field?.setSelectionRange(field.value.length, field.value.length);
+
 /** A text of a line or two, inside a field with a caption of its own. */
 export function TextLines({ label, value, longest, placeholder, rows = 2, onChange }: LineFieldProps) {
   return (
     <textarea
+      ref={goToEnd}
       className="input"
       dir="auto"
       rows={rows}

@@ -11,8 +11,11 @@ export const dialogFocusStack: HTMLElement[] = [];
 /** Closes each open chain of menus. A dialog calls them when it opens: a menu would lie over it and take its keys. */
 export const openMenus = new Set<() => void>();
 
-/** To be done once an overlay has closed, with whether it has given the focus back. */
-export const whenUncovered = new Set<(isGivenBack: boolean) => void>();
+/** To be done once an overlay has closed. */
+export const whenUncovered = new Set<() => void>();
+
+/** To be done once anything that has closed gives the focus back. */
+export const whenGivenBack = new Set<() => void>();
 
 // While a word is put together from several keys, they are for that alone. The field still gets them.
 window.addEventListener("keydown", (event) => event.isComposing && event.stopImmediatePropagation(), {
@@ -51,6 +54,7 @@ export function rememberFocus(opened: Element | null): () => void {
   place.selectNode(opener);
   return () => {
     opener.focus({ preventScroll: true });
+    for (const work of whenGivenBack) work();
     if (document.activeElement === opener) return;
     // The tools of a message go when it loses the focus.
     const message = (place.startContainer as Element).closest<HTMLElement>("article[tabindex]");
@@ -111,7 +115,7 @@ export function useFocusTrap(
       const mayReturn = focused === document.body || container.contains(focused);
       dialogFocusStack.splice(dialogFocusStack.lastIndexOf(container), 1);
       if (mayReturn) goBack();
-      for (const work of whenUncovered) work(mayReturn);
+      for (const work of whenUncovered) work();
     };
   }, [containerRef, active, wrap]);
 }

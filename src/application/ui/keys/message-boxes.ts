@@ -14,7 +14,7 @@ import {
   routePath,
 } from "../../navigation/routes";
 import { hasMouse } from "../viewport";
-import { dialogFocusStack, openMenus, whenUncovered } from "./focus";
+import { dialogFocusStack, openMenus, whenGivenBack, whenUncovered } from "./focus";
 import { areaAround, isWriting, takesText } from "./focus-stops";
 
 /** As the address names it. */
@@ -53,8 +53,10 @@ const isCovered = () =>
 
 /** It was asked for while something lay above the place. */
 let isOwed = false;
-/** They are leaving that by the mouse or Escape. Otherwise, an Enter that follows isn't meant for the draft below. */
+/** They are leaving that by the mouse or Escape. */
 let isLeaving = false;
+/** What stood in the box when something else had closed above it: another Enter isn't meant for that. */
+let draft = { text: "", at: 0 };
 
 /** Until that box is there, no other one hears what is typed. */
 function focusBox(): void {
@@ -107,10 +109,10 @@ const isHeard = () => isInField() || document.activeElement?.matches("select") =
 window.addEventListener(
   "mousedown",
   (event) => {
-    isLeaving = isCovered();
+    isLeaving = isCovered() || isWritingElsewhere();
     // As on some systems, a button takes the focus from no text field.
     const isButton = event.target instanceof Element && event.target.closest("button") !== null;
-    if (isButton && isInField() && !isLeaving) event.preventDefault();
+    if (isButton && isInField() && !isCovered()) event.preventDefault();
   },
   { capture: true },
 );
@@ -120,6 +122,7 @@ for (const name of ["click", "contextmenu"] as const) {
     name,
     ({ target, detail, button }) => {
       typedAt = Number.NEGATIVE_INFINITY;
+      draft.text = "";
       if (!(target instanceof Element) || isCovered()) return;
       speakAt(target);
       // Keys press, too, and go on from there.
@@ -140,26 +143,29 @@ function comeBack(isToBox: boolean): void {
   if (isForNobody) boxWithFocus()?.field.current?.blur();
   else if (isToBox && !isWritingElsewhere()) focusBox();
 }
-whenUncovered.add((isGivenBack) => {
-  const field = boxWithFocus()?.field.current;
-  if (isGivenBack && !isLeaving && field?.value) field.blur();
-  // The focus may have been given back to another box.
-  comeBack(isOwed);
+// The focus may have been given back to another box.
+whenUncovered.add(() => comeBack(isOwed));
+whenGivenBack.add(() => {
+  const text = boxWithFocus()?.field.current?.value ?? "";
+  draft = { text: isLeaving ? "" : text, at: performance.now() };
 });
 
 const CONTROLS = "a, button, summary, input";
 
 // In the middle of words a space or an Enter presses nothing that has come to have the focus, and nor does one that is held.
+// Nor does an Enter send what it wasn't meant for.
 window.addEventListener(
   "keydown",
   (event) => {
-    const { key, timeStamp } = event;
+    const { key, shiftKey, timeStamp } = event;
     isLeaving = key === "Escape";
     const isPress = (key === " " || key === "Enter") && document.activeElement?.matches(CONTROLS);
     const isAmidWords = timeStamp - typedAt < PAUSE_MS;
     // Shift only leads to the next letter.
     if (!isWriting(event) && key !== "Shift") typedAt = Number.NEGATIVE_INFINITY;
-    if (!isPress || !(isAmidWords || event.repeat) || isHeard()) return;
+    const isDraft = draft.text !== "" && boxWithFocus()?.field.current?.value === draft.text;
+    if (isDraft && key === "Enter" && !shiftKey && timeStamp - draft.at < PAUSE_MS) draft.at = timeStamp;
+    else if (!isPress || !(isAmidWords || event.repeat) || isHeard()) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   },
