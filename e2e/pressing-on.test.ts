@@ -1,7 +1,6 @@
 /** Whoever presses a key once more than was needed does nothing else by it. */
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { newPerson } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
@@ -65,14 +64,10 @@ test("what ends a call begins no other one", async () => {
 test("what a click has opened sends no draft once it is closed otherwise", async () => {
   const box = page.getByRole("textbox", { name: "Message Ben" });
   const call = page.getByRole("region", { name: "Call with Ben" });
-  const [line, lastLine] = ["Never mind", "Until then"].map((hasText) =>
-    page.getByRole("article").filter({ hasText }),
-  ) as [Locator, Locator];
+  const line = page.getByRole("article").filter({ hasText: "Never mind" });
   await follow(page, `/home/c/${direct}`);
-  for (const text of ["Never mind", "Until then"]) {
-    await box.fill(text);
-    await box.press("Enter");
-  }
+  await box.fill("Never mind");
+  await box.press("Enter");
   const ring = async () => {
     const begun = page.waitForResponse("**/v1/calls");
     await button("Start a voice call").click();
@@ -92,20 +87,12 @@ test("what a click has opened sends no draft once it is closed otherwise", async
       await enterOn("Delete");
       await line.waitFor({ state: "detached" });
     },
-    "an edit": async () => {
-      await lastLine.click({ button: "right" });
-      await page.getByRole("menuitem", { name: "Edit" }).click();
-      await page.keyboard.type("!");
-      await page.keyboard.press("Enter");
-      await lastLine.getByText("Until then!").waitFor();
-    },
   };
   for (const [name, end] of Object.entries(ends)) {
     await box.fill("Half a");
     await end();
     await pressOn("Enter");
     await call.waitFor({ state: "detached" });
-    await pressOn("Enter");
     await page.keyboard.type(" sentence");
     expect([name, await box.inputValue()]).toEqual([name, "Half a sentence"]);
   }

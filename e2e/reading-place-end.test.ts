@@ -50,39 +50,14 @@ test("whoever is at the end stays there while the newest message grows by what i
   expect(await pixelsBelow(page)).toBe(0);
 });
 
-test("what somebody is about to press stays under their hand, and a pointer that was left lying there holds nothing back", async () => {
+test("a pointer that was left lying on a message's tools holds nothing back, and meets no other tools", async () => {
   const talk = await open("n=60&still");
-  const tool = talk.locator("#msg-m58").getByRole("button", { name: "Forward" });
   await talk.locator("#msg-m58").hover();
-  await tool.hover();
-  const place = await tool.boundingBox();
-  await talk.evaluate(() => window.timeline.arrive());
-  await talk.locator("#msg-m60").waitFor();
-  expect(await tool.boundingBox()).toEqual(place);
-  await expect.poll(() => pixelsBelow(talk)).toBe(0);
-
+  await talk.locator("#msg-m58").getByRole("button", { name: "Forward" }).hover();
   await talk.evaluate(() => window.timeline.arrive());
   await stillness(talk);
   expect(await pixelsBelow(talk)).toBe(0);
-  // Pressed again, the pointer would meet the tools of another message.
   expect(await talk.locator(".message-tools:hover").count()).toBe(0);
-});
-
-test("a hand that wanders on while somebody writes soon sees what is new", async () => {
-  const talk = await open("n=60&still");
-  const wander = async () => {
-    for (const x of [300, 400, 500]) {
-      await talk.mouse.move(x, 400, { steps: 3 });
-      await talk.waitForTimeout(100);
-    }
-  };
-  await wander();
-  await talk.evaluate(() => window.timeline.arrive());
-  await wander();
-  expect(await pixelsBelow(talk)).toBeGreaterThan(0);
-  const latest = Date.now() + 2500;
-  while (Date.now() < latest) await wander();
-  expect(await pixelsBelow(talk)).toBe(0);
 });
 
 test("whoever was led to a message near the end follows what comes after it", async () => {

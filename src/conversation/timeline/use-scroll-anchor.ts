@@ -14,8 +14,6 @@ const STICK_TO_BOTTOM_PX = 120;
 const READER_EVENTS = ["wheel", "touchstart", "pointerdown", "keydown"] as const;
 /** As browsers turn them: some lines stay in sight. */
 const PAGE = 7 / 8;
-/** From what a hand on its way has aimed at to its press. */
-const AIMING_MS = 2000;
 
 interface ScrollEntry {
   message: { id: string; outgoing: boolean; status: string };
@@ -61,9 +59,6 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
   const place = useRef({ below: 0, atBottom: true, scrollTop: 0, topRow: null as Element | null, top: 0 });
   /** Where a jump has led to: it stays in the middle until the reader scrolls, touches or writes. */
   const target = useRef<{ row: Element; hasArrived: boolean } | null>(null);
-  const movedAt = useRef(Number.NEGATIVE_INFINITY);
-  /** What somebody is about to press stays under their hand, and the end is followed soon after, wherever that wanders. */
-  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [away, setAway] = useState(false);
   const [unseen, setUnseen] = useState(0);
   const motion = useReducedMotion() ? "instant" : "smooth";
@@ -88,21 +83,14 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
     const box = scroller.current;
     const arrived = arrivedSince(previous.current, entries);
     const isWritten = hasWritten(previous.current, entries);
+    previous.current = entries;
     if (!box) return;
     const { atBottom, topRow, top } = place.current;
     // Whoever was led to a message at the end follows what comes after it.
     const isFollowedOn = arrived > 0 && atBottom && target.current?.hasArrived;
     if (isWritten || isFollowedOn) target.current = null;
-    const isFollowed = atBottom && !detached && !following.current && !target.current;
-    const aimingMs = movedAt.current + AIMING_MS - performance.now();
-    clearTimeout(rest.current);
-    rest.current = undefined;
-    if (isFollowed && arrived > 0 && !isWritten && aimingMs > 0) {
-      rest.current = setTimeout(() => settle(), aimingMs);
-      return;
-    }
-    previous.current = entries;
-    if (!initialised.current || isWritten || isFollowed) {
+    const isHeld = following.current || target.current !== null;
+    if (!initialised.current || isWritten || (atBottom && !detached && !isHeld)) {
       scrollToEnd(box, "instant");
     } else {
       if (topRow?.isConnected && !following.current) box.scrollTop += topOf(topRow) - top;
@@ -116,7 +104,7 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
 
   const onResize = useEffectEvent(() => {
     const box = scroller.current;
-    if (!box || !initialised.current || rest.current) return;
+    if (!box || !initialised.current) return;
     if (target.current) {
       if (target.current.hasArrived) box.scrollTop = centringTop(box, target.current.row);
     } else if (pixelsBelow(box) > place.current.below + 1) {
@@ -129,8 +117,6 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
 
   const onScroll = (): boolean => {
     const box = scroller.current;
-    // Whoever hasn't gone up still follows.
-    if (rest.current && box && box.scrollTop >= place.current.scrollTop) return true;
     // Scrolling is heard before new sizes are. Whoever has more below without having gone up hasn't scrolled away: a card
     // came under the newest message, or a panel beside the timeline, which wraps the lines anew.
     const hasGrown =
@@ -166,19 +152,9 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
       box.scrollBy({ top: pages * PAGE * box.clientHeight });
     };
     areaAround(box)?.addEventListener("keydown", turnPage, { signal });
-    const noteHand = ({ timeStamp }: PointerEvent) => {
-      if (!rest.current) movedAt.current = timeStamp;
-    };
-    const letGo = () => {
-      movedAt.current = Number.NEGATIVE_INFINITY;
-      if (rest.current) settle();
-    };
-    box.addEventListener("pointermove", noteHand, { signal });
-    box.addEventListener("pointerleave", letGo, { signal });
     for (const name of READER_EVENTS) box.addEventListener(name, release, { passive: true, signal });
     box.addEventListener("scrollend", () => onScrollEnd(), { signal });
     return () => {
-      clearTimeout(rest.current);
       resized.disconnect();
       listening.abort();
     };

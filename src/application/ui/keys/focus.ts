@@ -11,11 +11,8 @@ export const dialogFocusStack: HTMLElement[] = [];
 /** Closes each open chain of menus. A dialog calls them when it opens: a menu would lie over it and take its keys. */
 export const openMenus = new Set<() => void>();
 
-/** To be done once an overlay has closed. */
+/** To be done once an overlay has closed and given the focus back. */
 export const whenUncovered = new Set<() => void>();
-
-/** To be done once anything that has closed gives the focus back. */
-export const whenGivenBack = new Set<() => void>();
 
 // While a word is put together from several keys, they are for that alone. The field still gets them.
 window.addEventListener("keydown", (event) => event.isComposing && event.stopImmediatePropagation(), {
@@ -54,7 +51,6 @@ export function rememberFocus(opened: Element | null): () => void {
   place.selectNode(opener);
   return () => {
     opener.focus({ preventScroll: true });
-    for (const work of whenGivenBack) work();
     if (document.activeElement === opener) return;
     // The tools of a message go when it loses the focus.
     const message = (place.startContainer as Element).closest<HTMLElement>("article[tabindex]");

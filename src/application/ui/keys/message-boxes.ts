@@ -14,7 +14,7 @@ import {
   routePath,
 } from "../../navigation/routes";
 import { hasMouse } from "../viewport";
-import { dialogFocusStack, openMenus, whenGivenBack, whenUncovered } from "./focus";
+import { dialogFocusStack, openMenus, whenUncovered } from "./focus";
 import { areaAround, isWriting, takesText } from "./focus-stops";
 
 /** As the address names it. */
@@ -55,7 +55,7 @@ const isCovered = () =>
 let isOwed = false;
 /** They are leaving that by the mouse or Escape. */
 let isLeaving = false;
-/** What stood in the box when something else had closed above it: another Enter isn't meant for that. */
+/** What stood in the box when it closed otherwise: another Enter right after that isn't meant for it. */
 let draft = { text: "", at: 0 };
 
 /** Until that box is there, no other one hears what is typed. */
@@ -109,10 +109,10 @@ const isHeard = () => isInField() || document.activeElement?.matches("select") =
 window.addEventListener(
   "mousedown",
   (event) => {
-    isLeaving = isCovered() || isWritingElsewhere();
+    isLeaving = isCovered();
     // As on some systems, a button takes the focus from no text field.
     const isButton = event.target instanceof Element && event.target.closest("button") !== null;
-    if (isButton && isInField() && !isCovered()) event.preventDefault();
+    if (isButton && isInField() && !isLeaving) event.preventDefault();
   },
   { capture: true },
 );
@@ -143,11 +143,11 @@ function comeBack(isToBox: boolean): void {
   if (isForNobody) boxWithFocus()?.field.current?.blur();
   else if (isToBox && !isWritingElsewhere()) focusBox();
 }
-// The focus may have been given back to another box.
-whenUncovered.add(() => comeBack(isOwed));
-whenGivenBack.add(() => {
+whenUncovered.add(() => {
   const text = boxWithFocus()?.field.current?.value ?? "";
   draft = { text: isLeaving ? "" : text, at: performance.now() };
+  // The focus may have been given back to another box.
+  comeBack(isOwed);
 });
 
 const CONTROLS = "a, button, summary, input";
@@ -164,8 +164,8 @@ window.addEventListener(
     // Shift only leads to the next letter.
     if (!isWriting(event) && key !== "Shift") typedAt = Number.NEGATIVE_INFINITY;
     const isDraft = draft.text !== "" && boxWithFocus()?.field.current?.value === draft.text;
-    if (isDraft && key === "Enter" && !shiftKey && timeStamp - draft.at < PAUSE_MS) draft.at = timeStamp;
-    else if (!isPress || !(isAmidWords || event.repeat) || isHeard()) return;
+    const isStray = isDraft && key === "Enter" && !shiftKey && timeStamp - draft.at < PAUSE_MS;
+    if (!isStray && (!isPress || !(isAmidWords || event.repeat) || isHeard())) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   },
