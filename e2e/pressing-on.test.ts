@@ -96,7 +96,13 @@ test("what a click has opened sends no draft once it is closed otherwise", async
     await page.keyboard.type(" sentence");
     expect([name, await box.inputValue()]).toEqual([name, "Half a sentence"]);
   }
-  await box.fill("");
+
+  // What has ended nothing keeps no message back.
+  await page.keyboard.press("Control+/");
+  await page.getByRole("dialog").getByRole("button", { name: "Close" }).last().press("Enter");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await pressOn("Enter");
+  await expect.poll(() => box.inputValue()).toBe("");
 });
 
 test("with the last request declined, nothing is written into the search beside it", async () => {

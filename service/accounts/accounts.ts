@@ -25,10 +25,10 @@ export function checkFree(service: Service, email: string): void {
  * Whoever reads a mailbox for a minute can begin afresh with its owner's account. For so long its address stays, so that
  * "I forgot my password" gives the account back.
  */
-const ADDRESS_STAYS_MS = 7 * DAY_MS;
+export const ADDRESS_STAYS_DAYS = 7;
 
 export function emailStaysUntil(service: Service, { beganAfreshAt = 0 }: AccountRecord): number | null {
-  const until = beganAfreshAt + ADDRESS_STAYS_MS;
+  const until = beganAfreshAt + ADDRESS_STAYS_DAYS * DAY_MS;
   return until > service.now() ? until : null;
 }
 

@@ -4,7 +4,7 @@ import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
-import { isAbandoned, tellOwner } from "./accounts";
+import { ADDRESS_STAYS_DAYS, isAbandoned, tellOwner } from "./accounts";
 import { checkCertificate, type DeviceKeys } from "./device-proof";
 import * as field from "./fields";
 import { closeFreshStart, mayBeginAfresh } from "./fresh-start";
@@ -171,8 +171,7 @@ function beginAfresh(
   );
   const user = service.users.update(userId, { identityKey });
   for (const area of service.areas) area.beginAfresh?.(service, userId);
-  const subject =
-    'Your Vantro account began afresh, and its earlier devices were signed out. If somebody else did it, choose "I forgot my password" within 7 days';
+  const subject = `Your Vantro account began afresh, and its earlier devices were signed out. If somebody else did it, choose "I forgot my password" within ${ADDRESS_STAYS_DAYS} days`;
   tellOwner(service, account, subject);
   return user;
 }

@@ -5,7 +5,7 @@ import { byId, makeConversation } from "../../testing/records";
 import { ApiError } from "../api/api";
 import { openConversation } from "../engine/messages/windows";
 import { noteCall, openCalls } from "../engine/reading/thread-calls";
-import { goToMessage, jumpToMessage, onJumpToMessage } from "./jump-to-message";
+import { goToMessage, jumpToMessage, onJumpToMessage, showFirstCallIn } from "./jump-to-message";
 import { navigateTo } from "./routes";
 
 const conversations = byId(
@@ -30,6 +30,42 @@ test.each([
   expect(await jumpToMessage(engine, message.conversationId, message.id)).toBe(true);
   expect(window.location.pathname).toBe(path);
   expect(timeline.mock.calls).toEqual([[message.id], [message.id]]);
+});
+
+test("a thread that opens for one of its replies leads to no other one", async () => {
+  const engine = await makeEngine({ state: { conversations } });
+  const reply = (id: string, at: number) =>
+    makeMessage(id, at, { conversationId: "c1", threadRootId: "root" });
+  noteCall(engine, reply("call", 2));
+  await engine.store.putMessage(reply("wanted", 3));
+  const led: string[] = [];
+  const stop = onJumpToMessage((messageId) => {
+    led.push(messageId);
+    // Not yet drawn.
+    if (led.length === 1) void showFirstCallIn(engine, "c1", "root");
+    return led.length > 2;
+  });
+  onTestFinished(stop);
+  await jumpToMessage(engine, "c1", "wanted");
+  expect(led).toEqual(["wanted", "wanted", "wanted"]);
+  await showFirstCallIn(engine, "c1", "root");
+  expect(led.at(-1)).toBe("call");
+});
+
+test("earlier pages are turned for what only the device keeps, and not for what nobody has", async () => {
+  const message = (id: string, at: number) => makeMessage(id, at, { conversationId: "c1", sealed: true });
+  const [old, latest] = [message("old", 1), message("latest", 2)];
+  const engine = await makeEngine({
+    state: { conversations, messages: { c1: { items: [latest], hasMore: true, historyReady: true } } },
+    answers: { "GET /v2/conversations/c1/messages": new ApiError(404, "message_not_found", "Gone") },
+  });
+  await engine.store.putMessages([old, latest]);
+  onTestFinished(onJumpToMessage(() => true));
+  const shown = () => engine.state.get().messages.c1?.items.map(({ id }) => id);
+  await expect(jumpToMessage(engine, "c1", "nobody's")).rejects.toThrow("Gone");
+  expect(shown()).toEqual(["latest"]);
+  await jumpToMessage(engine, "c1", "old");
+  expect(shown()).toEqual(["old", "latest"]);
 });
 
 const GONE = "That message is gone, so the conversation opened without it.";

@@ -78,8 +78,11 @@ async function bringIntoWindow(engine: Engine, conversationId: string, messageId
     // The jump has overtaken the opening of the conversation, which would go on showing nothing.
     const isOpening = !engine.state.get().messages[conversationId]?.historyReady;
     if (isOpening) await loadLatest(engine, conversationId).catch(() => void loadMissing(engine));
-    // A service that can't look around a message still has the pages that lead there.
-    for (let page = 0; page < MOST_PAGES && !isShown(); page++) {
+    // A service that can't look around a message still has the pages that lead there, and so have those that only this
+    // device keeps.
+    const isGone = error instanceof ApiError && error.code === "message_not_found";
+    const isNowhere = isGone && (await engine.store.message(messageId)) === null;
+    for (let page = 0; !isNowhere && page < MOST_PAGES && !isShown(); page++) {
       if (!engine.state.get().messages[conversationId]?.hasMore) break;
       await loadOlder(engine, conversationId);
     }
@@ -104,14 +107,14 @@ export async function showFirstCall(engine: Engine, conversationId: string): Pro
   if (call) await jumpToMessage(engine, conversationId, call.rootId).catch(() => {});
 }
 
-/** So does whoever opens a thread. */
+/** So does whoever opens a thread, unless for another reply. */
 export async function showFirstCallIn(
   engine: Engine,
   conversationId: string,
   threadRoot: string,
 ): Promise<void> {
   const call = callsIn(engine, conversationId).findLast(({ rootId }) => rootId === threadRoot);
-  if (call) await announceOnceDrawn(engine, call.messageId);
+  if (call && !readingPlace(engine).isLedToReply) await announceOnceDrawn(engine, call.messageId);
 }
 
 async function showInThread(engine: Engine, message: LocalMessage, goTo: GoTo): Promise<boolean> {
@@ -119,8 +122,14 @@ async function showInThread(engine: Engine, message: LocalMessage, goTo: GoTo): 
   const threadRoot = threadOf(engine, message) ?? undefined;
   const open = parseRoute(window.location.pathname);
   const section = open.conversationId === conversationId ? open.section : sectionIn(engine, conversationId);
-  if ((await goTo({ section, conversationId, panel: "thread", threadRoot })) === false) return false;
-  await announceOnceDrawn(engine, message.id);
+  const place = readingPlace(engine);
+  place.isLedToReply = true;
+  try {
+    if ((await goTo({ section, conversationId, panel: "thread", threadRoot })) === false) return false;
+    await announceOnceDrawn(engine, message.id);
+  } finally {
+    place.isLedToReply = false;
+  }
   return true;
 }
 

@@ -196,12 +196,8 @@ export function filterChannelGroups(
     });
 }
 
-function hasUnreadOrMentions({ unread, mentions }: Pick<ChannelRow, "unread" | "mentions">): boolean {
-  return unread > 0 || mentions > 0;
-}
-
 export function unreadJoinedChannelIds(rows: readonly ChannelRow[]): string[] {
-  return rows.filter((row) => row.joined && hasUnreadOrMentions(row)).map(({ id }) => id);
+  return rows.filter(({ joined, unread, mentions }) => joined && unread + mentions > 0).map(({ id }) => id);
 }
 
 export function allJoinedMuted(rows: readonly ChannelRow[]): boolean {

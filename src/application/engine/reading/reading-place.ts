@@ -6,6 +6,8 @@ export interface ReadingPlace {
   conversationId: string | null;
   /** The thread beside it. */
   threadRoot: string | null;
+  /** It opens for one of its replies. */
+  isLedToReply: boolean;
   /** Above the thread's newest reply. */
   isFurtherUpInThread: boolean;
   /** Its newest messages are there, and not only a preview of them. */
@@ -23,6 +25,7 @@ export const readingPlace = engineMemory(
   (): ReadingPlace => ({
     conversationId: null,
     threadRoot: null,
+    isLedToReply: false,
     isFurtherUpInThread: false,
     isReady: false,
     atLatest: false,

@@ -12,7 +12,7 @@ export const dialogFocusStack: HTMLElement[] = [];
 export const openMenus = new Set<() => void>();
 
 /** To be done once an overlay has closed and given the focus back. */
-export const whenUncovered = new Set<() => void>();
+export const whenUncovered = new Set<(closed: HTMLElement) => void>();
 
 // While a word is put together from several keys, they are for that alone. The field still gets them.
 window.addEventListener("keydown", (event) => event.isComposing && event.stopImmediatePropagation(), {
@@ -111,7 +111,7 @@ export function useFocusTrap(
       const mayReturn = focused === document.body || container.contains(focused);
       dialogFocusStack.splice(dialogFocusStack.lastIndexOf(container), 1);
       if (mayReturn) goBack();
-      for (const work of whenUncovered) work();
+      for (const work of whenUncovered) work(container);
     };
   }, [containerRef, active, wrap]);
 }

@@ -53,10 +53,11 @@ const isCovered = () =>
 
 /** It was asked for while something lay above the place. */
 let isOwed = false;
-/** They are leaving that by the mouse or Escape. */
+/** They are leaving that by the mouse, Escape or "Cancel". */
 let isLeaving = false;
-/** What stood in the box when it closed otherwise: another Enter right after that isn't meant for it. */
+/** What stood in the box when a call or a deletion closed otherwise: another Enter right after that isn't meant for it. */
 let draft = { text: "", at: 0 };
+const ENDS = ".hang-up, .dialog-foot > .danger";
 
 /** Until that box is there, no other one hears what is typed. */
 function focusBox(): void {
@@ -143,9 +144,9 @@ function comeBack(isToBox: boolean): void {
   if (isForNobody) boxWithFocus()?.field.current?.blur();
   else if (isToBox && !isWritingElsewhere()) focusBox();
 }
-whenUncovered.add(() => {
-  const text = boxWithFocus()?.field.current?.value ?? "";
-  draft = { text: isLeaving ? "" : text, at: performance.now() };
+whenUncovered.add((closed) => {
+  const hasEnded = !isLeaving && closed.querySelector(ENDS) !== null;
+  draft = { text: (hasEnded && boxWithFocus()?.field.current?.value) || "", at: performance.now() };
   // The focus may have been given back to another box.
   comeBack(isOwed);
 });
@@ -158,13 +159,15 @@ window.addEventListener(
   "keydown",
   (event) => {
     const { key, shiftKey, timeStamp } = event;
-    isLeaving = key === "Escape";
+    isLeaving = key === "Escape" || document.activeElement?.matches(".secondary") === true;
     const isPress = (key === " " || key === "Enter") && document.activeElement?.matches(CONTROLS);
     const isAmidWords = timeStamp - typedAt < PAUSE_MS;
     // Shift only leads to the next letter.
     if (!isWriting(event) && key !== "Shift") typedAt = Number.NEGATIVE_INFINITY;
     const isDraft = draft.text !== "" && boxWithFocus()?.field.current?.value === draft.text;
     const isStray = isDraft && key === "Enter" && !shiftKey && timeStamp - draft.at < PAUSE_MS;
+    // Whoever insists means it.
+    if (isStray && !event.repeat) draft.text = "";
     if (!isStray && (!isPress || !(isAmidWords || event.repeat) || isHeard())) return;
     event.preventDefault();
     event.stopImmediatePropagation();

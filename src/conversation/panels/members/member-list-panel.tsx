@@ -84,13 +84,13 @@ function Groups({ conversation, memberships }: GroupsProps) {
     ),
     [display, orgId],
   );
-  // In a large community somebody always comes or goes, and the others would move under the hand.
+  // In a large community somebody always comes online or goes, and the others would move under the hand.
   const { isPointing, pointing } = usePointing();
-  const [shown, show] = useState(groups);
-  if (!isPointing && shown !== groups) show(groups);
+  const [shown, show] = useState({ people, groups });
+  if (shown.groups !== groups && !(isPointing && shown.people === people)) show({ people, groups });
   return (
     <div {...pointing}>
-      <GroupedList groups={shown} keyOf={idOf} nameOf={nameOf} row={row} />
+      <GroupedList groups={shown.groups} keyOf={idOf} nameOf={nameOf} row={row} />
     </div>
   );
 }

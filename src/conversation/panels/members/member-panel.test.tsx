@@ -89,18 +89,25 @@ test("the members come with the connection, and again when something has changed
 
 test("who comes online moves nobody while somebody points at the members", async () => {
   const [ben, zoe] = [makeUser("ben"), makeUser("zoe", { online: true })];
-  const { state } = await renderSignedIn(
+  const { answers, state } = await renderSignedIn(
     <MemberListPanel conversation={group} section="dms" onClose={() => {}} />,
     {
       state: { conversations: byId(group), users: knownUsers(ben, zoe) },
       answers: { "GET /v1/conversations/g1/members": { members: [ben, zoe] } },
     },
   );
-  fireEvent.pointerMove(await screen.findByRole("region", { name: "Online, 1" }));
+  const list = await screen.findByRole("region", { name: "Online, 1" });
+  fireEvent.pointerMove(list);
   act(() => state.update((current) => ({ ...current, users: knownUsers({ ...ben, online: true }, zoe) })));
   expect(screen.queryByRole("region", { name: "Online, 2" })).toBeNull();
   fireEvent.pointerMove(document.body);
   await screen.findByRole("region", { name: "Online, 2" });
+
+  // Whoever was taken out goes at once.
+  fireEvent.pointerMove(list);
+  answers["GET /v1/conversations/g1/members"] = { members: [zoe] };
+  act(() => state.update((current) => ({ ...current, communitiesRev: performance.now() })));
+  await screen.findByRole("region", { name: "Online, 1" });
 });
 
 test.each([

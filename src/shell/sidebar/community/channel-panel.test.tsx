@@ -67,6 +67,21 @@ test("what was read in a folded category makes room only once nobody points at t
   expect(listed()).toBe(1);
   await act(() => vi.advanceTimersByTimeAsync(5000));
   expect(listed()).toBe(0);
+
+  // Whoever folds it themselves sees that it has folded.
+  const fold = (...collapsed: string[]) =>
+    act(() =>
+      state.update((current) => ({
+        ...current,
+        nav: { club: { ...EMPTY_WORKSPACE_PREFS, collapsed } },
+      })),
+    );
+  fold();
+  act(() => state.update((current) => ({ ...current, ...unread(1) })));
+  fireEvent.pointerMove(screen.getByRole("link", { name: /ants/ }));
+  act(() => state.update((current) => ({ ...current, ...unread(0) })));
+  fold("category:none");
+  expect(listed()).toBe(0);
 });
 
 const CATEGORIES = ["Plans", "Fun"].map((name, position) => ({ id: name, name, position }));

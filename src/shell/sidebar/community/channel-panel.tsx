@@ -51,7 +51,7 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   const placed = usePlacedIds(orgId);
   const hidden = new Set(prefs?.hidden);
   const filters = useListFilters(orgId);
-  const { calling, pointing } = useCallingRows(rows, conversationId);
+  const { calling, pointing } = useCallingRows(rows, conversationId, prefs?.collapsed);
   const groups = filterChannelGroups(rows, categories, {
     placed,
     keepEmpty: categories.some(({ canCreateChannels, canManage }) => canCreateChannels || canManage),
@@ -114,14 +114,21 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   );
 }
 
-/** None comes or goes while somebody points at the list: a press would get the neighbour of what it was meant for. */
-function useCallingRows(rows: readonly ChannelRow[], openId: string | null) {
+/**
+ * None comes or goes while somebody points at the list: a press would get the neighbour of what it was meant for. Whoever
+ * folds a category means what calls now.
+ */
+function useCallingRows(
+  rows: readonly ChannelRow[],
+  openId: string | null,
+  folded: readonly string[] | undefined,
+) {
   const { isPointing, pointing } = usePointing();
-  const [calling, call] = useState<readonly string[]>([]);
-  const known = isPointing ? calling : unreadJoinedChannelIds(rows);
-  const next = openId === null || known.includes(openId) ? known : [...known, openId];
-  if (!sameIds(calling, next)) call(next);
-  return { calling: next, pointing };
+  const [kept, keep] = useState({ calling: [] as readonly string[], folded });
+  const known = isPointing && kept.folded === folded ? kept.calling : unreadJoinedChannelIds(rows);
+  const calling = openId === null || known.includes(openId) ? known : [...known, openId];
+  if (kept.folded !== folded || !sameIds(kept.calling, calling)) keep({ calling, folded });
+  return { calling, pointing };
 }
 
 function useChannelRows(orgId: string, openId: string | null): readonly ChannelRow[] {
