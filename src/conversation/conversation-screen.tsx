@@ -117,9 +117,8 @@ function Timeline({ conversation, route, title, rights, onReply }: TimelineProps
   const { opening, historyReady = false } = messages ?? {};
   useEffect(() => {
     if (opening === undefined || !historyReady) return;
-    const show = () => void showFirstCall(engine, id);
-    show();
-    return onHere(show);
+    void showFirstCall(engine, id);
+    return onHere(() => void showFirstCall(engine, id, true));
   }, [engine, id, opening, historyReady]);
   // Drawn before it is opened, it would be drawn twice.
   if (!isShown || opening === undefined) return <MessagesSkeleton />;

@@ -5,7 +5,13 @@ import { byId, makeConversation } from "../../testing/records";
 import { ApiError } from "../api/api";
 import { openConversation } from "../engine/messages/windows";
 import { noteCall, openCalls } from "../engine/reading/thread-calls";
-import { goToMessage, jumpToMessage, onJumpToMessage, showFirstCallIn } from "./jump-to-message";
+import {
+  goToMessage,
+  jumpToMessage,
+  onJumpToMessage,
+  showFirstCall,
+  showFirstCallIn,
+} from "./jump-to-message";
 import { navigateTo } from "./routes";
 
 const conversations = byId(
@@ -50,6 +56,23 @@ test("a thread that opens for one of its replies leads to no other one", async (
   expect(led).toEqual(["wanted", "wanted", "wanted"]);
   await showFirstCallIn(engine, "c1", "root");
   expect(led.at(-1)).toBe("call");
+});
+
+test("the first message of a thread that calls is shown once, and again for whoever asks", async () => {
+  const root = makeMessage("root", 1, { conversationId: "c1" });
+  const engine = await makeEngine({
+    state: { conversations, messages: { c1: { items: [root], hasMore: false, historyReady: true } } },
+  });
+  navigateTo({ section: "dms", conversationId: "c1" });
+  noteCall(engine, makeMessage("call", 2, { conversationId: "c1", threadRootId: "root" }));
+  const timeline = vi.fn((_messageId: string) => true);
+  onTestFinished(onJumpToMessage(timeline));
+  await showFirstCall(engine, "c1");
+  await showFirstCall(engine, "c1");
+  expect(timeline.mock.calls).toEqual([["root"]]);
+  await showFirstCall(engine, "c1", true);
+  expect(timeline).toHaveBeenCalledTimes(2);
+  expect(openCalls(engine)).toHaveLength(1);
 });
 
 test("earlier pages are turned for what only the device keeps, and not for what nobody has", async () => {

@@ -5,7 +5,7 @@ import { firstPage, moveWindow } from "../engine/messages/first-page";
 import { loadAround, loadLatest, loadMissing, loadOlder } from "../engine/messages/windows";
 import { forgetCall } from "../engine/reading/conversation-summaries";
 import { readingPlace } from "../engine/reading/reading-place";
-import { callsIn, threadOf } from "../engine/reading/thread-calls";
+import { callsIn, noteShown, threadOf } from "../engine/reading/thread-calls";
 import { sectionOf } from "../lists/conversation-lists";
 import type { LocalMessage } from "../messages/local-message";
 import { type GoTo, goThere } from "../ui/keys/message-boxes";
@@ -96,15 +96,18 @@ async function bringIntoWindow(engine: Engine, conversationId: string, messageId
 
 /**
  * Whoever opens a conversation begins at the first message that has called them, or at the one whose thread has, unless a
- * thread is open as well.
+ * thread is open as well. They are led to a thread once, and when they choose the open conversation again.
  */
-export async function showFirstCall(engine: Engine, conversationId: string): Promise<void> {
+export async function showFirstCall(engine: Engine, conversationId: string, isAsked = false): Promise<void> {
   const calls = callsIn(engine, conversationId);
   const isInThread = parseRoute(window.location.pathname).threadRoot !== null;
   const call =
-    calls.findLast(({ messageId, rootId }) => messageId === rootId) ?? (!isInThread && calls.at(-1));
+    calls.findLast(({ messageId, rootId }) => messageId === rootId) ??
+    calls.findLast(({ wasShown }) => !isInThread && (isAsked || !wasShown));
+  if (!call) return;
   // Without the service it stays where it is, and calls on.
-  if (call) await jumpToMessage(engine, conversationId, call.rootId).catch(() => {});
+  const isShown = await jumpToMessage(engine, conversationId, call.rootId).catch(() => false);
+  if (isShown) noteShown(engine, call.rootId);
 }
 
 /** So does whoever opens a thread, unless for another reply. */

@@ -1,4 +1,4 @@
-import { act, screen, waitFor } from "@testing-library/react";
+import { act, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it } from "vitest";
 import { ApiError } from "../../application/api/api";
@@ -31,7 +31,7 @@ it("doesn't tell somebody with friends that they have none when a search finds n
 });
 
 it("leaves a name that nobody has in its field, to be corrected", async () => {
-  const { answers, state } = await renderSignedIn(<FriendsView />, {
+  const { answers } = await renderSignedIn(<FriendsView />, {
     state: { server: { features: ["connections"] } as never },
     answers: {
       "GET /v1/connections": { connected: [], incoming: [], outgoing: [] },
@@ -47,8 +47,7 @@ it("leaves a name that nobody has in its field, to be corrected", async () => {
   expect(document.activeElement).toBe(field);
   answers["POST /v1/connections"] = { state: "pending" };
   await userEvent.keyboard("{Backspace}{Backspace}k{Enter}");
-  const told = [{ text: expect.stringMatching(/^Friend request sent to @halvik\./) }];
-  await waitFor(() => expect(state.get().notices).toMatchObject(told));
+  await screen.findByText(/^Friend request sent to @halvik\./);
   expect(field).toHaveProperty("value", "");
 });
 

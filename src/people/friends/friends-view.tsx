@@ -8,7 +8,7 @@ import { CountMark } from "../../application/ui/count-mark";
 import { useAction } from "../../application/ui/data/action";
 import { useQuestion } from "../../application/ui/dialogs/question";
 import { FailedState } from "../../application/ui/empty-state";
-import { ErrorBanner } from "../../application/ui/forms/forms";
+import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
 import { SearchField } from "../../application/ui/forms/search-field";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
@@ -28,6 +28,7 @@ export default function FriendsView() {
   const engine = useEngine();
   const [tab, setTab] = useState<Tab>("online");
   const [typed, setTyped] = useState("");
+  const [done, setDone] = useState<string | null>(null);
   const [changes, setChanges] = useState(0);
   const revision = useAppState(({ connectionsRev }) => connectionsRev) + changes;
   const { value: list, error } = useConnections();
@@ -41,14 +42,15 @@ export default function FriendsView() {
     busy: action.busy,
     isSearched: typed.trim() !== "",
     matches: ({ displayName, username }) => isFound(`${displayName} ${username}`),
-    run: (step, success) =>
+    run: (step, success) => {
+      setDone(null);
       void action.run(async () => {
         await step();
         await refreshConnections(engine);
         setChanges((count) => count + 1);
-        // Over the list, it would move the next one away from the hand.
-        if (success) engine.notice("info", success);
-      }),
+        setDone(success ?? null);
+      });
+    },
     ask: question.ask,
     message: ({ id }: UserSummary) => {
       writeTo(engine, id).catch(() => engine.notice("error", "Couldn't open that conversation."));
@@ -56,6 +58,7 @@ export default function FriendsView() {
   };
   const choose = (next: Tab) => {
     setTab(next);
+    setDone(null);
     action.setError(null);
   };
   const body = () => {
@@ -120,6 +123,7 @@ export default function FriendsView() {
             />
           )}
           {body()}
+          <InfoBanner text={done} />
         </div>
       </div>
       {question.ui}

@@ -17,6 +17,8 @@ const ThreadCall = v.object({
   isForAll: v.optional(v.boolean(), false),
   /** The service counts the call until its conversation is read. */
   isSeen: v.optional(v.boolean(), false),
+  /** The user was led to where its thread begins. */
+  wasShown: v.optional(v.boolean(), false),
 });
 export type ThreadCall = v.InferOutput<typeof ThreadCall>;
 

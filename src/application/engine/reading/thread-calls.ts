@@ -57,7 +57,14 @@ export function noteCall(engine: Engine, message: LocalMessage): void {
   if (calls.has(messageId)) return;
   const isForAll = whoIsCalled(engine, message) === "all";
   const rootId = threadRootId ?? messageId;
-  calls.set(messageId, { messageId, conversationId, rootId, at, isForAll, isSeen: false });
+  calls.set(messageId, { messageId, conversationId, rootId, at, isForAll, isSeen: false, wasShown: false });
+  void keepWaiting(engine);
+}
+
+/** Whatever calls from that thread. */
+export function noteShown(engine: Engine, rootId: string): void {
+  const { calls } = threadMemory(engine);
+  for (const [id, call] of calls) if (call.rootId === rootId) calls.set(id, { ...call, wasShown: true });
   void keepWaiting(engine);
 }
 
