@@ -30,6 +30,11 @@ test("the host hears of a download while the user is asked for its place, and ma
   const window = new BrowserWindow();
   await window.loadURL(ORIGIN);
   const download = async (address = "/file") => {
+    let ended: Promise<unknown[]> | undefined;
+    // A short one may end in the moment in which it is announced.
+    appSession.once("will-download", (_event, item) => {
+      ended = once(item, "done");
+    });
     const announced = once(appSession, "will-download");
     await window.webContents.page?.evaluate(`{
       const link = document.createElement("a");
@@ -39,7 +44,7 @@ test("the host hears of a download while the user is asked for its place, and ma
     }`);
     const [, item, page] = await announced;
     expect(page).toBe(window.webContents);
-    return { item, done: once(item, "done").then(([, state]) => state) };
+    return { item, done: ended?.then(([, state]) => state) };
   };
 
   const { item, done } = await download();
