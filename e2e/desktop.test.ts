@@ -18,6 +18,8 @@ function looks(page: Page) {
 
 it("the page gets the screen that the person picks, and nothing when they cancel", async () => {
   const { page } = app;
+  // Once it has started, the page reports that nothing is under way, which ends an open choice.
+  await page.getByRole("button", { name: "Create an account" }).waitFor();
   const share = async (answer: (picker: Page) => Promise<void>) => {
     const opened = page.context().waitForEvent("page", (other) => other.url().endsWith("/capture-picker"));
     const shared = page.evaluate(async () => {

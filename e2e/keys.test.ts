@@ -222,7 +222,9 @@ test("with a half-written reply, a search leads to whom it has found, and what i
       await page.keyboard.type("Nobody");
       await press(page, answer);
     }
-    await meant.and(page.locator(":focus")).waitFor();
+    // A message that was found takes the focus from the box.
+    const message = page.getByRole("article").filter({ hasText: found });
+    await meant.or(message).and(page.locator(":focus")).waitFor();
     await page.keyboard.type("Me");
     await expect.poll(() => meant.inputValue(), { message: `${found}, ${answer}` }).toBe(written);
     const all = page.getByRole("textbox");

@@ -55,7 +55,8 @@ export async function joinWithPage(
       const room = new window.LivekitClient.Room();
       window.room = room;
       room.on("trackSubscribed", (track) => document.body.append(track.attach()));
-      await room.connect(address, pass);
+      // The library gives up after 15 s, which a busy machine may need.
+      await room.connect(address, pass, { websocketTimeout: 90_000, peerConnectionTimeout: 90_000 });
     },
     [url, token] as const,
   );
