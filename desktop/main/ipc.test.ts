@@ -62,6 +62,15 @@ test("the capture picker is answered on its own channels only, and only on its o
   await expect(ask(picker?.webContents, REQUESTS.captureSources)).rejects.toThrow("Untrusted IPC document");
 });
 
+test("no screen is chosen any more once the page has nothing under way", async () => {
+  const end = vi.fn();
+  const page = startHost({ captureChoice: { sources: [], end } }).main?.webContents;
+  await ask(page, REQUESTS.busy, true);
+  expect(end).not.toHaveBeenCalled();
+  await ask(page, REQUESTS.busy, false);
+  expect(end).toHaveBeenCalledWith(null);
+});
+
 test("the page's busy report must be a boolean and is published", async () => {
   const host = startHost();
   const page = host.main?.webContents;

@@ -92,6 +92,8 @@ function setBusy(host: Host, report: unknown): void {
   if (typeof report !== "boolean") throw new Error("Invalid operation state");
   host.rendererBusy = report;
   host.rendererReported = true;
+  // The call has ended for which a screen is being chosen.
+  if (!report) host.captureChoice?.end(null);
   emitState(host);
 }
 

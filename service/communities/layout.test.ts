@@ -33,6 +33,31 @@ test("a channel that is moved to a closed category and back is as open as before
   expect(await move(null)).toMatchObject({ closed: 1, isSeen: false });
 });
 
+test("a closed channel that is moved back stays closed, whoever has opened or closed its category meanwhile", async () => {
+  const { orgId, members } = await newCommunity(service, ada, "Cara");
+  const [cara] = members as [Person];
+  const org = `/v1/orgs/${orgId}`;
+  const { category } = await ask(service, ada, `POST ${org}/categories`, { name: "Board" });
+  const deny = (...denied: string[]) => {
+    const rule = { subject: "everyone", allow: [], deny: denied };
+    return ask(service, ada, `PUT /v1/categories/${category.id}/overwrites`, rule);
+  };
+  const make = async (name: string, categoryId?: string): Promise<string> =>
+    (await ask(service, ada, `POST ${org}/channels`, { name, kind: "PUBLIC", categoryId })).channel.id;
+  const isSeenAfterMove = async (id: string, categoryId: string | null) => {
+    await ask(service, ada, `PUT ${org}/layout`, { channels: [{ id, categoryId, position: 0 }] });
+    return (await request(service.origin, `GET /v1/conversations/${id}`, null, cara.token)).status === 200;
+  };
+  await deny("channels.view");
+  const [minutes, plans] = [await make("minutes", category.id), await make("plans")];
+  expect(await isSeenAfterMove(minutes, null)).toBe(false);
+  await deny();
+  expect(await isSeenAfterMove(plans, category.id)).toBe(true);
+  expect(await isSeenAfterMove(minutes, category.id)).toBe(false);
+  await deny("channels.view");
+  expect(await isSeenAfterMove(plans, null)).toBe(false);
+});
+
 test("whoever moves a channel leaves its neighbours where somebody else has just moved them", async () => {
   const { orgId } = await newCommunity(service, ada);
   const org = `/v1/orgs/${orgId}`;

@@ -155,14 +155,16 @@ function move(service: Service, id: string, from: ChannelSettings, to: ChannelSe
   const { conversations, clocks } = conversationTables(service);
   const lastTs = clocks.get(id)?.lastTs;
   const { moved, overwrites } = from;
-  // Whoever takes a move back finds the channel as it was, unless something was said there for fewer people.
-  const isBack =
-    moved?.from === to.categoryId && moved.lastTs === lastTs && isDeepStrictEqual(moved.after, overwrites);
   const tables = orgTables(service);
-  const after = isBack
-    ? moved.before
-    : rulesAfterMove(overwrites, inheritedBy(tables, from), inheritedBy(tables, to));
-  const change = { from: from.categoryId, before: overwrites, after, lastTs };
+  const [left, entered] = [inheritedBy(tables, from), inheritedBy(tables, to)];
+  // Whoever takes a move back finds the channel as it was, unless something was said there for fewer people, or one of the
+  // categories has other rules by now.
+  const isBack =
+    moved?.from === to.categoryId &&
+    moved.lastTs === lastTs &&
+    isDeepStrictEqual([moved.after, moved.inherited], [overwrites, [entered, left]]);
+  const after = isBack ? moved.before : rulesAfterMove(overwrites, left, entered);
+  const change = { from: from.categoryId, before: overwrites, after, inherited: [left, entered], lastTs };
   conversations.update(id, { channel: { ...to, overwrites: after, moved: change } });
   return isClosed(after) && !isClosed(overwrites);
 }

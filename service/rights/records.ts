@@ -133,6 +133,8 @@ export interface ChannelMove {
   /** The channel's own rules before and after. */
   before: Overwrite[];
   after: Overwrite[];
+  /** What its old and its new category handed on to it. */
+  inherited: (readonly Overwrite[])[];
   /** When something last happened there. */
   lastTs: number | undefined;
 }

@@ -4,6 +4,7 @@ import { makeMessage } from "../../testing/local-message";
 import { byId, makeConversation } from "../../testing/records";
 import { ApiError } from "../api/api";
 import { openConversation } from "../engine/messages/windows";
+import { applyReadMark } from "../engine/reading/conversation-summaries";
 import { noteCall, openCalls } from "../engine/reading/thread-calls";
 import {
   goToMessage,
@@ -58,15 +59,18 @@ test("a thread that opens for one of its replies leads to no other one", async (
   expect(led.at(-1)).toBe("call");
 });
 
-test("the first message of a thread that calls is shown once, and again for whoever asks", async () => {
-  const root = makeMessage("root", 1, { conversationId: "c1" });
+test("the first message of a thread that calls is shown once, and again for whoever asks, after what is new", async () => {
+  const items = [makeMessage("root", 1, { conversationId: "c1" }), makeMessage("new", 3)];
   const engine = await makeEngine({
-    state: { conversations, messages: { c1: { items: [root], hasMore: false, historyReady: true } } },
+    state: { conversations, messages: { c1: { items, hasMore: false, historyReady: true } } },
   });
   navigateTo({ section: "dms", conversationId: "c1" });
   noteCall(engine, makeMessage("call", 2, { conversationId: "c1", threadRootId: "root" }));
   const timeline = vi.fn((_messageId: string) => true);
   onTestFinished(onJumpToMessage(timeline));
+  await showFirstCall(engine, "c1", true);
+  expect(timeline).not.toHaveBeenCalled();
+  await applyReadMark(engine, "c1", 3);
   await showFirstCall(engine, "c1");
   await showFirstCall(engine, "c1");
   expect(timeline.mock.calls).toEqual([["root"]]);

@@ -95,15 +95,16 @@ async function bringIntoWindow(engine: Engine, conversationId: string, messageId
 }
 
 /**
- * Whoever opens a conversation begins at the first message that has called them, or at the one whose thread has, unless a
- * thread is open as well. They are led to a thread once, and when they choose the open conversation again.
+ * Whoever opens a conversation begins at the first message that has called them. Where nothing else is new, and no thread
+ * open, it may be one whose thread has: once, and when they choose the open conversation again.
  */
 export async function showFirstCall(engine: Engine, conversationId: string, isAsked = false): Promise<void> {
   const calls = callsIn(engine, conversationId);
   const isInThread = parseRoute(window.location.pathname).threadRoot !== null;
+  const isFree = !isInThread && !hasNews(engine, conversationId);
   const call =
     calls.findLast(({ messageId, rootId }) => messageId === rootId) ??
-    calls.findLast(({ wasShown }) => !isInThread && (isAsked || !wasShown));
+    calls.findLast(({ wasShown }) => isFree && (isAsked || !wasShown));
   if (!call) return;
   // Without the service it stays where it is, and calls on.
   const isShown = await jumpToMessage(engine, conversationId, call.rootId).catch(() => false);
@@ -118,6 +119,15 @@ export async function showFirstCallIn(
 ): Promise<void> {
   const call = callsIn(engine, conversationId).findLast(({ rootId }) => rootId === threadRoot);
   if (call && !readingPlace(engine).isLedToReply) await announceOnceDrawn(engine, call.messageId);
+}
+
+/** Threads aside. */
+function hasNews({ state }: Engine, conversationId: string): boolean {
+  const { messages, local } = state.get();
+  const readUpTo = local[conversationId]?.readUpTo ?? 0;
+  const isNew = ({ threadRootId, outgoing, sortTs }: LocalMessage) =>
+    threadRootId === null && !outgoing && sortTs > readUpTo;
+  return messages[conversationId]?.items.some(isNew) === true;
 }
 
 async function showInThread(engine: Engine, message: LocalMessage, goTo: GoTo): Promise<boolean> {

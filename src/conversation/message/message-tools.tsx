@@ -41,7 +41,7 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
                 className="icon-button message-tools-quick"
                 aria-label={`React ${emoji}`}
                 title={`React ${emoji}`}
-                onClick={() => void react(engine, message, emoji)}
+                onClick={({ detail }) => detail > 1 || void react(engine, message, emoji)}
               >
                 {emoji}
               </button>

@@ -1,6 +1,7 @@
 /** The phones and browsers that hold keys of the account. */
 import { Globe, Smartphone } from "lucide-react";
 import type { AccountDevice } from "../../../contract/accounts/device-records";
+import { useKeysNote } from "../../application/account/keys-note";
 import { listAccountDevices, removeDevice } from "../../application/api/devices-api";
 import { describeWith, failWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
@@ -27,6 +28,7 @@ export default function DevicesPage({ title }: { title: string }) {
   );
   const action = useAction(describeFailure);
   const { ask, ui } = useQuestion();
+  const keysNote = useKeysNote();
   const remove = async ({ id }: AccountDevice) => {
     await action.run(() => removeDevice(engine, id));
     loaded.reload();
@@ -35,7 +37,7 @@ export default function DevicesPage({ title }: { title: string }) {
     ask(
       {
         title: `Remove ${device.name}?`,
-        text: "It's signed out at once and can't open your chats any more. Sign in there again to use it.",
+        text: `It's signed out at once and can't open your chats any more. Sign in there again to use it.${keysNote}`,
         confirm: "Remove device",
         danger: true,
       },

@@ -213,7 +213,8 @@ function Preview({ conversation }: { conversation: Conversation }) {
     // What was said gives the line its direction.
     words = (
       <>
-        {isNamed && <bdi>{lastSenderName}: </bdi>}
+        {isNamed && <bdi>{lastSenderName}</bdi>}
+        {isNamed && ": "}
         {lastPreview}
       </>
     );

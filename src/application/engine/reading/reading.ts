@@ -158,7 +158,8 @@ export async function applyThreadMark(engine: Engine, rootId: string, upTo: numb
 
 async function markSeen(engine: Engine, conversationId: string): Promise<void> {
   const { unread, mentions, readUpTo, isMarkedUnread } = await conversationSummary(engine, conversationId);
-  const hasNews = unread > 0 || mentions > 0;
+  // A call that came into view at once was never counted, and may have rolled by.
+  const hasNews = unread > 0 || mentions > 0 || callsIn(engine, conversationId).length > 0;
   if (hasNews) await updateSummary(engine, conversationId, () => readCounts(engine, conversationId));
   if (isMarkedUnread) await keepWaiting(engine);
   const newest =

@@ -474,6 +474,11 @@ test("whoever reads on at the end is called from further up, on each device, unt
 
   setReadingLatest(engine, id, false, (messageId) => messageId === called);
   await soon(() => expect(counts(engine, phone.engine, back)).toEqual([left(0), left(0), left(0)]));
+
+  // It rolls by among the many that come after a sleep.
+  setReadingLatest(engine, id, true);
+  await say(`@${engine.device.username}, can you hear me?`);
+  await soon(() => expect(counts(engine, phone.engine, back)).toEqual([left(1), left(1), left(1)]));
 });
 
 test("a thread that was seen leaves its conversation unread, also while the service hasn't heard of it", async () => {

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { useState } from "react";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import "./double-press";
 
 afterEach(cleanup);
@@ -14,13 +14,14 @@ function Queue() {
   ));
 }
 
+const names = () => screen.getAllByRole("button").map((button) => button.textContent);
+const press = (detail: number, target = screen.getAllByRole("button")[0] as HTMLElement) => {
+  for (const tell of [fireEvent.mouseDown, fireEvent.click]) tell(target, { detail });
+};
+const pause = () => new Promise((done) => setTimeout(done, 450));
+
 test("the second press of a double click doesn't reach what the first has put there", () => {
   render(<Queue />);
-  const names = () => screen.getAllByRole("button").map((button) => button.textContent);
-  const press = (detail: number) => {
-    const [first] = screen.getAllByRole("button");
-    for (const tell of [fireEvent.mouseDown, fireEvent.click]) tell(first as HTMLElement, { detail });
-  };
   press(1);
   press(2);
   expect(names()).toEqual(["Let in Ben", "Let in Cleo"]);
@@ -30,10 +31,19 @@ test("the second press of a double click doesn't reach what the first has put th
 
 test("whoever presses down a list sees what comes, and means it", async () => {
   render(<Queue />);
-  for (const detail of [1, 2]) {
-    const [first] = screen.getAllByRole("button");
-    for (const tell of [fireEvent.mouseDown, fireEvent.click]) tell(first as HTMLElement, { detail });
-    await new Promise((done) => setTimeout(done, 450));
-  }
-  expect(screen.getAllByRole("button")).toHaveLength(1);
+  press(1);
+  await pause();
+  press(2);
+  expect(names()).toEqual(["Let in Cleo"]);
+});
+
+test("a slow double click, or a third, doesn't close the dialog that the first has opened", async () => {
+  const { container } = render(<Queue />);
+  press(1);
+  const close = vi.fn();
+  container.addEventListener("click", close);
+  await pause();
+  press(2, container);
+  press(3, container);
+  expect(close).not.toHaveBeenCalled();
 });

@@ -1,7 +1,7 @@
 /**
  * The second press of a double click is for what the first one has pressed, and not for what has come there since: it would
- * close a dialog as it opens, record in place of sending, or let the next person in as well. Whoever presses more slowly, or
- * once more, means what has come.
+ * close a dialog as it opens, record in place of sending, or let the next person in as well. Whoever presses a control more
+ * slowly, or once more, means that one.
  */
 const CONTROLS = "a, button, input, label, select, summary, textarea";
 const DOUBLE_MS = 400;
@@ -15,10 +15,11 @@ for (const name of ["mousedown", "click", "dblclick"] as const) {
     const { detail, target, timeStamp } = event;
     if (name === "mousedown") {
       const control = target instanceof Element ? target.closest(CONTROLS) : null;
-      isStray = detail === 2 && control !== pressed && timeStamp - pressedAt < DOUBLE_MS;
+      const isDouble = control ? detail === 2 && timeStamp - pressedAt < DOUBLE_MS : detail > 1;
+      isStray = isDouble && control !== pressed;
       if (!isStray) [pressed, pressedAt] = [control, timeStamp];
     }
-    if (!isStray || detail !== 2) return;
+    if (!isStray || detail < 2) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };

@@ -98,8 +98,8 @@ function ReactionChip({ message, emoji, userIds, onShowAll }: ReactionChipProps)
         keep(event);
         press.onPointerDown(event);
       }}
-      onClick={() => {
-        if (rights.react) void react(engine, message, emoji);
+      onClick={({ detail }) => {
+        if (rights.react && detail < 2) void react(engine, message, emoji);
       }}
       onDoubleClick={keep}
       onContextMenu={(event) => {
