@@ -60,10 +60,16 @@ test("a thread that opens for one of its replies leads to no other one", async (
 });
 
 test("the first message of a thread that calls is shown once, and again for whoever asks, after what is new", async () => {
-  const items = [makeMessage("root", 1, { conversationId: "c1" }), makeMessage("new", 3)];
+  const items = [
+    makeMessage("root", 1, { conversationId: "c1" }),
+    makeMessage("new", 3, { conversationId: "c1" }),
+    // Nobody has to read the line of a call.
+    makeMessage("missed", 4, { conversationId: "c1", kind: "call" }),
+  ];
   const engine = await makeEngine({
     state: { conversations, messages: { c1: { items, hasMore: false, historyReady: true } } },
   });
+  for (const message of items) await engine.store.putMessage(message);
   navigateTo({ section: "dms", conversationId: "c1" });
   noteCall(engine, makeMessage("call", 2, { conversationId: "c1", threadRootId: "root" }));
   const timeline = vi.fn((_messageId: string) => true);

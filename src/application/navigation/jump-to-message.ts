@@ -3,7 +3,7 @@ import { ApiError } from "../api/api";
 import type { Engine } from "../engine/engine";
 import { firstPage, moveWindow } from "../engine/messages/first-page";
 import { loadAround, loadLatest, loadMissing, loadOlder } from "../engine/messages/windows";
-import { forgetCall } from "../engine/reading/conversation-summaries";
+import { conversationSummary, forgetCall, newsSince } from "../engine/reading/conversation-summaries";
 import { readingPlace } from "../engine/reading/reading-place";
 import { callsIn, noteShown, threadOf } from "../engine/reading/thread-calls";
 import { sectionOf } from "../lists/conversation-lists";
@@ -101,7 +101,7 @@ async function bringIntoWindow(engine: Engine, conversationId: string, messageId
 export async function showFirstCall(engine: Engine, conversationId: string, isAsked = false): Promise<void> {
   const calls = callsIn(engine, conversationId);
   const isInThread = parseRoute(window.location.pathname).threadRoot !== null;
-  const isFree = !isInThread && !hasNews(engine, conversationId);
+  const isFree = !isInThread && !(await hasNews(engine, conversationId));
   const call =
     calls.findLast(({ messageId, rootId }) => messageId === rootId) ??
     calls.findLast(({ wasShown }) => isFree && (isAsked || !wasShown));
@@ -122,12 +122,10 @@ export async function showFirstCallIn(
 }
 
 /** Threads aside. */
-function hasNews({ state }: Engine, conversationId: string): boolean {
-  const { messages, local } = state.get();
-  const readUpTo = local[conversationId]?.readUpTo ?? 0;
-  const isNew = ({ threadRootId, outgoing, sortTs }: LocalMessage) =>
-    threadRootId === null && !outgoing && sortTs > readUpTo;
-  return messages[conversationId]?.items.some(isNew) === true;
+async function hasNews(engine: Engine, conversationId: string): Promise<boolean> {
+  const { readUpTo } = await conversationSummary(engine, conversationId);
+  const { messages } = await newsSince(engine, conversationId, readUpTo);
+  return messages.some(({ threadRootId }) => threadRootId === null);
 }
 
 async function showInThread(engine: Engine, message: LocalMessage, goTo: GoTo): Promise<boolean> {
