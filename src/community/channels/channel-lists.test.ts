@@ -35,9 +35,10 @@ it("keeps the last list through a failure, follows changes, and forgets a commun
   // What is listed can be opened.
   expect(Object.keys(engine.state.get().conversations)).toEqual(["a", "b"]);
   // Two requests for each of three loads, and none for the community that nobody looks into.
-  expect(engine.requests.map(({ route }) => route).filter((route) => route !== "GET /v1/orgs")).toHaveLength(
-    6,
-  );
+  const routes = engine.requests.map(({ route }) => route);
+  // The conversations follow at some moment of the next minute.
+  const others = ["GET /v1/orgs", "GET /v1/conversations"];
+  expect(routes.filter((route) => !others.includes(route))).toHaveLength(6);
 
   await engine.receive({ t: "org.deleted", orgId: "o1", reason: null });
   expect(listed()).toBeUndefined();
